@@ -1,0 +1,29 @@
+import { resolve } from "node:path";
+import { defineConfig } from "electron-vite";
+
+const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name);
+
+export default defineConfig({
+  main: { build: { rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts") } } },
+  preload: {
+    build: {
+      rollupOptions: {
+        input: { board: resolve(import.meta.dirname, "src/preload/board.ts") },
+        output: { format: "cjs", entryFileNames: "[name].cjs" },
+      },
+    },
+  },
+  renderer: {
+    root: resolve(import.meta.dirname, "src/renderer"),
+    build: {
+      rollupOptions: {
+        input: {
+          classroom: page("classroom.html"),
+          "classroom-splash": page("classroom-splash.html"),
+          meeting: page("meeting.html"),
+          "meeting-splash": page("meeting-splash.html"),
+        },
+      },
+    },
+  },
+});

@@ -1,0 +1,83 @@
+export interface AiCustomModel {
+  id: string;
+  name: string;
+  url: string;
+}
+
+export interface AiCatalog {
+  /** "doubao", "chatgpt" or the id of a custom model. */
+  selected: string;
+  custom: AiCustomModel[];
+}
+
+export interface AiCustomInput {
+  id?: string;
+  name: string;
+  url: string;
+}
+
+export type AiSaveResult = { ok: true; item: AiCustomModel } | { ok: false };
+
+/** Texts of the AI window's title and bar. */
+export interface AiBarCopy {
+  title: string;
+  paste: string;
+  hint: string;
+  done: string;
+  emptyText: string;
+  emptyImages: string;
+  generating?: string;
+  unconfirmed?: string;
+  partial?: string;
+  sendNotReady?: string;
+  sendUnconfirmed?: string;
+}
+
+/** A region of the board window in CSS pixels. */
+export interface AiCaptureRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface AiAskRequest {
+  pngBase64: string;
+  prompt: string;
+  pasteImages: boolean;
+  imagesOnly: boolean;
+  copy: AiBarCopy;
+}
+
+export interface AiTranscribeRequest {
+  prompt: string;
+  pngs: string[];
+}
+
+export type AiTranscribeResult = { ok: true; text: string } | { ok: false };
+
+export interface AiExplainRequest {
+  prompt: string;
+  webPrompt: string;
+  prompts: string[];
+  png: string;
+}
+
+export type AiExplainResult = { ok: true; text?: string; images?: string[] } | { ok: false };
+
+export interface AiReadResult {
+  code: "done" | "partial" | "empty-text" | "empty-images" | "generating" | "unconfirmed" | "fail";
+}
+
+export interface AiReply {
+  id: string;
+  text: string;
+  /** At most 8. */
+  images: string[];
+  includeImages: boolean;
+}
+
+export interface AiPlacementResult {
+  text: boolean;
+  images: number;
+}

@@ -1,0 +1,157 @@
+import type {
+  AiAskRequest,
+  AiBarCopy,
+  AiCaptureRect,
+  AiCatalog,
+  AiCustomInput,
+  AiExplainRequest,
+  AiExplainResult,
+  AiPlacementResult,
+  AiReadResult,
+  AiReply,
+  AiSaveResult,
+  AiTranscribeRequest,
+  AiTranscribeResult,
+} from "./ai.ts";
+import type { BoardFrame, BoardRosterSnapshot, BoardShortcut, EraserHull } from "./boards.ts";
+import type { AppConfig, ShareMode } from "./config.ts";
+import type { OpenedFile, SaveTarget, SessionSnapshot } from "./files.ts";
+import type {
+  LinkFailure,
+  LinkResult,
+  SignInk,
+  SignPageCopy,
+  UploadItem,
+  UploadPageCopy,
+  ViewerCopy,
+} from "./phone.ts";
+
+/** A page asks, the host answers. */
+export interface RequestChannel<Args extends unknown[], Result> {
+  readonly kind: "request";
+  readonly name: string;
+  /** Only for the compiler; never set. */
+  readonly types?: (...args: Args) => Result;
+}
+
+/** A page tells, nobody answers. */
+export interface MessageChannel<Args extends unknown[]> {
+  readonly kind: "message";
+  readonly name: string;
+  readonly types?: (...args: Args) => void;
+}
+
+/** The host pushes; Payload is empty for events that carry nothing. */
+export interface EventChannel<Payload extends [] | [unknown]> {
+  readonly kind: "event";
+  readonly name: string;
+  readonly types?: (...payload: Payload) => void;
+}
+
+const request = <Args extends unknown[], Result>(name: string): RequestChannel<Args, Result> => ({
+  kind: "request",
+  name,
+});
+const message = <Args extends unknown[]>(name: string): MessageChannel<Args> => ({ kind: "message", name });
+const event = <Payload extends [] | [unknown]>(name: string): EventChannel<Payload> => ({
+  kind: "event",
+  name,
+});
+
+/** Every way between a board page and the host. The bridge, the host's handlers and the pages all follow it. */
+export const channels = {
+  quit: message<[]>("app:quit"),
+  sessionSave: request<[snapshot: SessionSnapshot], void>("session:save"),
+  sessionLoad: request<[], SessionSnapshot | null>("session:load"),
+  sessionDelete: request<[], void>("session:delete"),
+  meetingSessionSave: request<[snapshot: SessionSnapshot], void>("meeting:session-save"),
+  meetingSessionLoad: request<[], SessionSnapshot | null>("meeting:session-load"),
+  meetingSessionDelete: request<[], void>("meeting:session-delete"),
+  saveMeetingPdf: request<[pdf: Uint8Array], string>("meeting:save-pdf"),
+  loadPreviewWidth: request<[], number>("meeting:preview-width"),
+  savePreviewWidth: request<[width: number], void>("meeting:preview-width-save"),
+  showDesktop: message<[]>("app:show-desktop"),
+  leaveDesktop: message<[]>("app:leave-desktop"),
+  onDesktopReturned: event<[]>("app:desktop-returned"),
+  refreshBoards: request<[], BoardRosterSnapshot>("boards:refresh"),
+  clearBoardPosition: request<[path: string], boolean>("boards:clear-position"),
+  openDeviceTest: request<[], { ok: true } | { ok: false; error: string }>("device-test:open"),
+  setBoardPosition: request<[path: string, position: number], boolean>("boards:set-position"),
+  pickSave: request<[currentFile: string, boardLabel: string, pdfLabel: string], SaveTarget | null>(
+    "board:pick-save",
+  ),
+  writeSave: request<[path: string, data: string | Uint8Array], void>("board:write-save"),
+  cancelSave: request<[], void>("board:cancel-save"),
+  openBoard: request<
+    [currentFile: string, allLabel: string, boardLabel: string, pdfLabel: string],
+    OpenedFile | null
+  >("board:open"),
+  loadConfig: request<[], AppConfig>("config:load"),
+  saveConfig: request<[patch: Partial<AppConfig>], AppConfig>("config:save"),
+
+  pickFolder: request<[current: string], string | null>("folder:pick"),
+  shareStart: request<[pdf: Uint8Array, fileName: string, mode: ShareMode], LinkResult>("share:start"),
+  shareProbe: request<[mode: ShareMode], LinkFailure | null>("share:probe"),
+  lanAddress: request<[], string | null>("lan:address"),
+  shareStop: request<[], void>("share:stop"),
+  shareWriteFile: request<[fileName: string, bytes: Uint8Array], string | null>("share:write-file"),
+  shareRemoveFile: request<[path: string], void>("share:remove-file"),
+  liveStart: request<[mode: ShareMode, language: string, copy: ViewerCopy], LinkResult>("live:start"),
+  livePublish: request<[packet: string], void>("live:publish"),
+  liveStop: request<[], void>("live:stop"),
+  onLiveViewers: event<[count: number]>("live:viewers"),
+  signStart: request<[mode: ShareMode, language: string, copy: SignPageCopy], LinkResult>("sign:start"),
+  signStop: request<[], void>("sign:stop"),
+  onSignInk: event<[ink: SignInk]>("sign:ink"),
+  onSignEnded: event<[]>("sign:ended"),
+  copyText: request<[text: string], void>("clipboard:write"),
+  uploadStart: request<[copy: UploadPageCopy], LinkResult>("upload:start"),
+  uploadStop: request<[], void>("upload:stop"),
+  uploadOpenFolder: request<[folder: string], void>("upload:open-folder"),
+  onUpload: event<[item: UploadItem]>("upload:received"),
+
+  onBoardsChanged: event<[snapshot: BoardRosterSnapshot]>("boards:changed"),
+  onBoardsFrame: event<[frame: BoardFrame]>("boards:frame"),
+  onBoardsHull: event<[hull: EraserHull]>("boards:hull"),
+  onBoardsShortcut: event<[shortcut: BoardShortcut]>("boards:shortcut"),
+  ackBoardShortcut: message<[deviceIndex: number]>("boards:shortcut-ack"),
+  setMeetingPenLamp: message<[lamp: number | null]>("boards:pen-lamp"),
+  recordingOpen: request<[extension: ".webm" | ".mp4"], string>("recording:open"),
+  recordingWrite: request<[chunk: Uint8Array], void>("recording:write"),
+  recordingClose: request<[keep: boolean], string>("recording:close"),
+  recordingIndicator: request<[show: boolean], void>("recording:indicator"),
+
+  aiCatalog: request<[], AiCatalog>("ai:catalog"),
+  aiSelect: request<[id: string], void>("ai:select"),
+  aiSaveCustom: request<[input: AiCustomInput], AiSaveResult>("ai:save-custom"),
+  aiDeleteCustom: request<[id: string], void>("ai:delete-custom"),
+  aiShown: request<[], boolean>("ai:shown"),
+  aiHide: request<[], void>("ai:hide"),
+  aiSuspend: request<[], void>("ai:suspend"),
+  aiResume: request<[], void>("ai:resume"),
+  aiShowPage: request<[address: string], boolean>("ai:show-page"),
+  aiOpen: request<[copy: AiBarCopy], boolean>("ai:open"),
+  aiCapture: request<[rect: AiCaptureRect], string | null>("ai:capture"),
+  aiTranscribe: request<[request: AiTranscribeRequest], AiTranscribeResult>("ai:transcribe"),
+  aiExplain: request<[request: AiExplainRequest], AiExplainResult>("ai:explain"),
+  aiExplainCancel: request<[], void>("ai:explain-cancel"),
+  aiAsk: request<[request: AiAskRequest], boolean>("ai:ask"),
+  aiReadReply: request<[], AiReadResult>("ai:read-reply"),
+  aiReplyCurrent: request<[id: string], boolean>("ai:reply-current"),
+  aiReplyPlaced: request<[id: string, result: AiPlacementResult], void>("ai:reply-placed"),
+  onAiReply: event<[reply: AiReply]>("ai:reply"),
+};
+
+export type Channels = typeof channels;
+
+type Operation<C> =
+  C extends RequestChannel<infer Args, infer Result>
+    ? (...args: Args) => Promise<Result>
+    : C extends MessageChannel<infer Args>
+      ? (...args: Args) => void
+      : C extends EventChannel<infer Payload>
+        ? (listener: (...payload: Payload) => void) => () => void
+        : never;
+
+/** What a page finds under the global name "api". */
+export type BoardApi = { [Name in keyof Channels]: Operation<Channels[Name]> };

@@ -1,0 +1,75 @@
+import { resolve } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { chromiumPath } from "./browser.ts";
+
+declare global {
+  /**
+   * Inside the page: imports a module of src/renderer, as
+   * `load<typeof import("../src/renderer/src/ink/view.ts")>("/src/ink/view.ts")`.
+   * A plain import() would be rewritten by the test runner.
+   */
+  function load<Module>(path: string): Promise<Module>;
+}
+
+export interface SourcePage {
+  page: Page;
+  origin: string;
+  close(): Promise<void>;
+}
+
+export interface PageOptions {
+  width?: number;
+  height?: number;
+  deviceScaleFactor?: number;
+  userAgent?: string;
+  hasTouch?: boolean;
+}
+
+/**
+ * An empty page in headless Chromium that can import the renderer's modules straight from source.
+ * For code that needs a real canvas or DOM; pure logic is tested without it.
+ */
+export async function openSourcePage(options: PageOptions = {}): Promise<SourcePage> {
+  const server: ViteDevServer = await createServer({
+    configFile: false,
+    root: resolve(import.meta.dirname, "../../src/renderer"),
+    logLevel: "error",
+    cacheDir: resolve(import.meta.dirname, `../../node_modules/.vite-page-${process.pid}`),
+    server: { host: "127.0.0.1", port: 0, hmr: false, watch: null, fs: { strict: false } },
+    plugins: [
+      {
+        name: "empty-page",
+        configureServer(vite) {
+          vite.middlewares.use("/empty", (_request, response) => {
+            response.setHeader("Content-Type", "text/html");
+            response.end('<!doctype html><html><head><meta charset="utf-8"></head><body></body></html>');
+          });
+        },
+      },
+    ],
+  });
+  await server.listen();
+  const origin = server.resolvedUrls?.local[0]?.replace(/\/$/, "") ?? "";
+  const browser: Browser = await chromium.launch({
+    executablePath: chromiumPath(),
+    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+  });
+  const context = await browser.newContext({
+    viewport: { width: options.width ?? 1280, height: options.height ?? 720 },
+    deviceScaleFactor: options.deviceScaleFactor ?? 1,
+    hasTouch: options.hasTouch ?? false,
+    ...(options.userAgent ? { userAgent: options.userAgent } : {}),
+  });
+  await context.addInitScript({ content: "globalThis.load = (path) => import(path);" });
+  const page = await context.newPage();
+  await page.goto(`${origin}/empty`);
+  return {
+    page,
+    origin,
+    async close() {
+      await browser.close();
+      await server.close();
+    },
+  };
+}
