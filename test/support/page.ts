@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
@@ -31,11 +32,12 @@ export interface PageOptions {
  * For code that needs a real canvas or DOM; pure logic is tested without it.
  */
 export async function openSourcePage(options: PageOptions = {}): Promise<SourcePage> {
+  const cacheDir = resolve(import.meta.dirname, `../../node_modules/.vite-page-${process.pid}-${Date.now()}`);
   const server: ViteDevServer = await createServer({
     configFile: false,
     root: resolve(import.meta.dirname, "../../src/renderer"),
     logLevel: "error",
-    cacheDir: resolve(import.meta.dirname, `../../node_modules/.vite-page-${process.pid}`),
+    cacheDir,
     server: { host: "127.0.0.1", port: 0, hmr: false, watch: null, fs: { strict: false } },
     plugins: [
       {
@@ -70,6 +72,7 @@ export async function openSourcePage(options: PageOptions = {}): Promise<SourceP
     async close() {
       await browser.close();
       await server.close();
+      await rm(cacheDir, { recursive: true, force: true });
     },
   };
 }
