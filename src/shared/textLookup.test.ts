@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { createTextLookup } from "./textLookup.ts";
+
+const lookup = createTextLookup({
+  zh: { exit: "退出{0}", open: "打开", chained: "A {0} B" },
+  en: { exit: "Exit {0}", blank: "" },
+});
+
+test("a text missing in the current language falls back to Chinese, then to its key", () => {
+  lookup.setLanguage(" EN ");
+  expect(lookup.currentLanguage()).toBe("en");
+  expect(lookup.text("exit", "Quillet")).toBe("Exit Quillet");
+  expect(lookup.text("open")).toBe("打开");
+  expect(lookup.text("nowhere")).toBe("nowhere");
+  expect(lookup.text("blank")).toBe("");
+  expect(lookup.table()).toEqual({ exit: "Exit {0}", open: "打开", chained: "A {0} B", blank: "" });
+
+  lookup.setLanguage("en-US");
+  expect(lookup.currentLanguage()).toBe("zh");
+  lookup.setLanguage("ar");
+  expect(lookup.text("exit", 1)).toBe("退出1");
+});
+
+test("arguments are put in as they stand, one after another", () => {
+  expect(lookup.text("chained", "{1}", "x")).toBe("A x B");
+  expect(lookup.text("chained", "$& $1")).toBe("A $& $1 B");
+  expect(lookup.text("chained")).toBe("A {0} B");
+});
