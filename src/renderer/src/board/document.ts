@@ -1,64 +1,76 @@
 import type { GridKind } from "../../../shared/config.ts";
 
-/** Lengths are in dip of the board canvas before zoom; colours are CSS texts. */
+/**
+ * Lengths are in dip of the board canvas before zoom; colours are CSS texts.
+ *
+ * Strokes, points, pictures and texts are values: once one stands in a page it is never changed, only replaced
+ * by a new record (`replaceRecords` in pages.ts). Undo steps and the live pages share these records, so a change
+ * in place would rewrite the past. Pages and their lists belong to the document and change freely. A stroke that
+ * is still being written is a `LiveStroke` and grows in place until it is handed to a page.
+ */
 
 export type StrokeKind = "pen" | "highlighter" | "laser";
 export type PointerKind = "pen" | "touch" | "mouse";
 
 export interface Point {
-  x: number;
-  y: number;
+  readonly x: number;
+  readonly y: number;
 }
 
 export interface StrokePoint extends Point {
   /** 0 to 1. */
-  pressure: number;
+  readonly pressure: number;
   /** The painted width here; above 0 it overrides the computed one. */
-  width?: number;
+  readonly width?: number;
 }
 
 export interface Stroke {
-  color: string;
+  readonly color: string;
   /** Width level: 2, 4 or 6 for pens, 12, 16 or 20 for highlighters; a nib diameter where baseWidth is set. */
-  size: number;
-  kind: StrokeKind;
-  pointer: PointerKind;
-  points: StrokePoint[];
-  baseWidth?: number;
-  flat?: boolean;
-  glass?: boolean;
-  /** Noise slice of the light groove, fixed at the first paint so that repaints look the same. */
+  readonly size: number;
+  readonly kind: StrokeKind;
+  readonly pointer: PointerKind;
+  readonly points: readonly StrokePoint[];
+  readonly baseWidth?: number;
+  readonly flat?: boolean;
+  readonly glass?: boolean;
+  /** Noise slice of the light groove. Set once, by the first paint, so that repaints look the same. */
   grooveSlice?: number;
-  shapeGroupId?: string;
-  signClientId?: string;
+  readonly shapeGroupId?: string;
+  readonly signClientId?: string;
+}
+
+/** A stroke under the pen. Whoever writes it lets go of it when a page takes it. */
+export interface LiveStroke extends Stroke {
+  readonly points: StrokePoint[];
 }
 
 /** A rectangle turned about its centre, clockwise on screen. */
 export interface RotatedBox {
-  centerX: number;
-  centerY: number;
-  width: number;
-  height: number;
-  angleDegrees: number;
+  readonly centerX: number;
+  readonly centerY: number;
+  readonly width: number;
+  readonly height: number;
+  readonly angleDegrees: number;
 }
 
 export interface PlacedItem extends RotatedBox {
-  id: string;
-  zIndex: number;
-  aboveInk: boolean;
+  readonly id: string;
+  readonly zIndex: number;
+  readonly aboveInk: boolean;
 }
 
 export interface PageImage extends PlacedItem {
   /** Without a "data:" prefix. */
-  pngBase64: string;
+  readonly pngBase64: string;
 }
 
 export interface PageText extends PlacedItem {
-  text: string;
-  fontFamily: string;
-  fontSize: number;
-  fontBold: boolean;
-  color: string;
+  readonly text: string;
+  readonly fontFamily: string;
+  readonly fontSize: number;
+  readonly fontBold: boolean;
+  readonly color: string;
 }
 
 export interface BoardPage {
