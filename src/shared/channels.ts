@@ -61,6 +61,8 @@ const event = <Payload extends [] | [unknown]>(name: string): EventChannel<Paylo
 /** Every way between a board page and the host. The bridge, the host's handlers and the pages all follow it. */
 export const channels = {
   quit: message<[]>("app:quit"),
+  /** The system asks the program to end: the page saves its work and then calls quit itself. */
+  onExitRequested: event<[]>("app:exit-requested"),
   sessionSave: request<[snapshot: SessionSnapshot], void>("session:save"),
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),
   sessionDelete: request<[], void>("session:delete"),
