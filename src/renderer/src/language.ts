@@ -1,0 +1,102 @@
+import { type LanguageCode, normalizeLanguageCode } from "../../shared/languages.ts";
+import { createTextLookup } from "../../shared/textLookup.ts";
+import { type MessageKey, messageTables } from "../strings/index.ts";
+
+export type { MessageKey };
+
+const lookup = createTextLookup(messageTables);
+
+export const currentLanguage = lookup.currentLanguage;
+
+/** The text of a key in the current language, its "{0}", "{1}" and so on filled by the arguments in order. */
+export function text(key: MessageKey, ...args: (string | number)[]): string {
+  return lookup.text(key, ...args);
+}
+
+/** Texts already on the page keep the old language until their owner refills them. */
+export function setLanguage(code: string): void {
+  lookup.setLanguage(code);
+  // Tests of page logic run without a document.
+  if (typeof document === "undefined") return;
+  document.documentElement.lang = htmlLanguage(currentLanguage());
+  document.documentElement.dir = currentLanguage() === "ar" ? "rtl" : "ltr";
+}
+
+/** Refills every element below root that names its message key in "data-text". */
+export function applyTexts(root: ParentNode): void {
+  for (const element of root.querySelectorAll<HTMLElement>("[data-text]")) {
+    const key = element.dataset.text;
+    if (!key) continue;
+    const filled = lookup.text(key);
+    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+      element.placeholder = filled;
+    } else {
+      element.textContent = filled;
+    }
+  }
+}
+
+/** The language tag of a document in this language. */
+export function htmlLanguage(code = "zh"): string {
+  const language = normalizeLanguageCode(code);
+  if (language === "zh") return "zh-CN";
+  return language === "zht" ? "zh-TW" : language;
+}
+
+const textFonts: Partial<Record<LanguageCode, string>> = {
+  zh: "Microsoft YaHei UI",
+  zht: "Microsoft JhengHei UI, Microsoft JhengHei, Segoe UI",
+  hi: "Nirmala UI, Mangal, Noto Sans Devanagari, Segoe UI",
+  ja: "Yu Gothic UI, Meiryo UI, MS Gothic, Segoe UI",
+  ko: "Malgun Gothic, Segoe UI",
+  th: "Leelawadee UI, Tahoma, Noto Sans Thai, Segoe UI",
+};
+
+/** The fonts of texts on the board, the preferred one first. */
+export function textFontFamilyFor(code: string): string {
+  return textFonts[normalizeLanguageCode(code)] ?? "Segoe UI";
+}
+
+export const textFontFamily = (): string => textFontFamilyFor(currentLanguage());
+
+/** Local time of the build as "2026-01-31T09:05:00"; empty when the page runs from source. */
+export const buildStamp: string = import.meta.env.VITE_BUILD_STAMP ?? "";
+
+/** The date and minute of a build stamp as a language writes them; empty for anything but a stamp. */
+export function formatBuildDate(stamp: string, code: string = currentLanguage()): string {
+  const parts = /^(\d{4})-(0[1-9]|1[0-2])-(\d\d)T(\d\d:\d\d)/.exec(stamp);
+  if (!parts) return "";
+  const [year, month, day] = [Number(parts[1]), Number(parts[2]), Number(parts[3])];
+  const time = parts[4];
+  const language = normalizeLanguageCode(code);
+  switch (language) {
+    case "ja":
+    case "zh":
+    case "zht":
+      return `${year}年${month}月${day}日 ${time}`;
+    case "ko":
+      return `${year}년 ${month}월 ${day}일 ${time}`;
+    case "de":
+      return `${day}. ${monthName(month, language)} ${year} ${time}`;
+    case "pt":
+      return `${day} de ${monthName(month, language)} de ${year} ${time}`;
+    case "vi":
+      return `${time} ${day} ${monthName(month, language)}, ${year}`;
+    case "en":
+      return `${monthName(month, language)} ${day}, ${year} ${time}`;
+    default:
+      return `${day} ${monthName(month, language)} ${year} ${time}`;
+  }
+}
+
+function monthName(month: number, language: LanguageCode): string {
+  // Asked for together with a day, since several languages then put the name into another case.
+  const format = new Intl.DateTimeFormat(language, {
+    day: "numeric",
+    month: "long",
+    calendar: "gregory",
+    timeZone: "UTC",
+  });
+  const parts = format.formatToParts(Date.UTC(2000, month - 1, 1));
+  return parts.find((part) => part.type === "month")?.value ?? "";
+}
