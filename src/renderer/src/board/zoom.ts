@@ -1,0 +1,112 @@
+import type { Point } from "./document.ts";
+
+/** A rectangle of the board magnified onto the window: window = o + scale × (board − r). */
+export interface BoardZoom {
+  scale: number;
+  /** Window px, relative to the board canvas. */
+  ox: number;
+  oy: number;
+  /** The magnified rectangle in dip. */
+  rx: number;
+  ry: number;
+  rw: number;
+  rh: number;
+}
+
+export type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+const noZoom: BoardZoom = { scale: 1, ox: 0, oy: 0, rx: 0, ry: 0, rw: 0, rh: 0 };
+
+/** One zoom for the whole page, so that every layer, tool and overlay agrees. */
+let current: BoardZoom | undefined;
+
+export function setBoardZoom(zoom: BoardZoom | undefined): void {
+  current = zoom;
+}
+
+export function boardZoom(): BoardZoom | undefined {
+  return current;
+}
+
+function mapping(): BoardZoom {
+  return current && current.scale > 0 ? current : noZoom;
+}
+
+export function boardZoomScale(): number {
+  return Math.max(1, mapping().scale);
+}
+
+export function screenToBoard(x: number, y: number): Point {
+  const { scale, ox, oy, rx, ry } = mapping();
+  return { x: (x - ox) / scale + rx, y: (y - oy) / scale + ry };
+}
+
+export function boardToScreen(x: number, y: number): Point {
+  const { scale, ox, oy, rx, ry } = mapping();
+  return { x: ox + scale * (x - rx), y: oy + scale * (y - ry) };
+}
+
+export function pointerOnBoard(layer: HTMLElement, clientX: number, clientY: number): Point {
+  const { left, top } = laidOutRect(layer);
+  return screenToBoard(clientX - left, clientY - top);
+}
+
+export function boardPixelRatio(): number {
+  return globalThis.devicePixelRatio || 1;
+}
+
+/** A layer asleep has no box, so it is woken for the moment of measuring. */
+export function laidOutRect(layer: HTMLElement): DOMRect {
+  if (!layer.classList.contains("asleep")) return layer.getBoundingClientRect();
+  layer.classList.remove("asleep");
+  const rect = layer.getBoundingClientRect();
+  layer.classList.add("asleep");
+  return rect;
+}
+
+export function boardBox(layer: HTMLElement): { width: number; height: number } {
+  const { width, height } = laidOutRect(layer);
+  return { width, height };
+}
+
+/** Takes an idle full-window layer out of the screen's composition. */
+export function restCanvas(layer: HTMLElement, busy: boolean): void {
+  layer.classList.toggle("asleep", !busy);
+}
+
+/**
+ * Gives a canvas the device pixels for a size in CSS px and returns the pixel ratio.
+ * Any assignment of a size clears the canvas, hence only when it differs.
+ */
+export function sizeBitmap(canvas: HTMLCanvasElement, width: number, height: number): number {
+  const ratio = boardPixelRatio();
+  const pixelWidth = Math.max(1, Math.floor(width * ratio));
+  const pixelHeight = Math.max(1, Math.floor(height * ratio));
+  if (canvas.width !== pixelWidth) canvas.width = pixelWidth;
+  if (canvas.height !== pixelHeight) canvas.height = pixelHeight;
+  return ratio;
+}
+
+/** The scale and the whole device pixels of offset that every board layer is drawn with. */
+export function boardTransform(): { scale: number; x: number; y: number } {
+  const ratio = boardPixelRatio();
+  const { scale, ox, oy, rx, ry } = mapping();
+  return {
+    scale: ratio * scale,
+    x: Math.round(ratio * (ox - scale * rx)),
+    y: Math.round(ratio * (oy - scale * ry)),
+  };
+}
+
+export function applyBoardTransform(context: Surface): void {
+  const { scale, x, y } = boardTransform();
+  context.imageSmoothingEnabled = true;
+  context.imageSmoothingQuality = "high";
+  context.setTransform(scale, 0, 0, scale, x, y);
+}
+
+export function clearBoard(context: Surface, layer: { width: number; height: number }): void {
+  context.resetTransform();
+  context.clearRect(0, 0, layer.width, layer.height);
+  applyBoardTransform(context);
+}
