@@ -1,0 +1,41 @@
+/*
+ * Keeps the keyboard focus inside a modal element while it shows, and gives it back afterwards.
+ *   const release = keepFocus(box);          // focuses the box
+ *   const release = keepFocus(card, button); // focuses the button
+ *   release();
+ */
+
+const focusable = "button, input, select, textarea, a[href], [tabindex]:not([tabindex='-1'])";
+const boxes: HTMLElement[] = [];
+
+export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => void {
+  const before = document.activeElement;
+  if (boxes.length === 0) document.addEventListener("keydown", onTab, true);
+  boxes.push(box);
+  first.focus({ preventScroll: true });
+  return () => {
+    const index = boxes.indexOf(box);
+    if (index < 0) return;
+    boxes.splice(index, 1);
+    if (boxes.length === 0) document.removeEventListener("keydown", onTab, true);
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  };
+}
+
+function onTab(event: KeyboardEvent): void {
+  const box = boxes.at(-1);
+  if (event.key !== "Tab" || !box) return;
+  const stops = [...box.querySelectorAll<HTMLElement>(focusable)].filter(
+    (stop) => !stop.matches(":disabled") && stop.checkVisibility(),
+  );
+  const [first, last] = [stops[0], stops.at(-1)];
+  const current = document.activeElement;
+  const outside = !box.contains(current) || current === box;
+  if (event.shiftKey && (outside || current === first)) go(event, last);
+  else if (!event.shiftKey && (outside || current === last)) go(event, first);
+}
+
+function go(event: KeyboardEvent, stop: HTMLElement | undefined): void {
+  event.preventDefault();
+  stop?.focus();
+}
