@@ -1,0 +1,186 @@
+import type { BoardDocument, BoardPage } from "./document.ts";
+import { copyPage } from "./pages.ts";
+
+/** Undo and redo over the pages of one document. The sub-board keeps an undo of its own. */
+export interface BoardHistory {
+  /** Called immediately before a change that one undo step takes back. */
+  remember(document: BoardDocument): void;
+  /** Takes a `copyDocument` made earlier, so that one step covers work that ran through several turns. */
+  keep(snapshot: BoardDocument): void;
+  undo(document: BoardDocument): boolean;
+  redo(document: BoardDocument): boolean;
+  clear(): void;
+  /**
+   * Lets the callback change every page of every past and every undone state. States share their records, so
+   * the callback must give the same record for the same old one each time: see `mapOnce`.
+   */
+  scalePages(change: (page: BoardPage, pageIndex: number, pageCount: number) => void): void;
+}
+
+interface Snapshot {
+  readonly pageIndex: number;
+  readonly pages: readonly BoardPage[];
+}
+
+/** A list told by what it shares with another at the start and at the end, and its own records between. */
+interface ListChange<T> {
+  start: number;
+  end: number;
+  own: T[];
+}
+
+interface PageChange {
+  /** The page without its lists. */
+  fields: Omit<BoardPage, "strokes" | "images" | "texts">;
+  strokes: ListChange<BoardPage["strokes"][number]>;
+  images: ListChange<BoardPage["images"][number]>;
+  texts: ListChange<BoardPage["texts"][number]>;
+}
+
+interface SnapshotChange {
+  pageIndex: number;
+  /** By page; none where the page is the same. */
+  pages: (PageChange | undefined)[];
+}
+
+function listChange<T>(list: readonly T[], other: readonly T[]): ListChange<T> {
+  const most = Math.min(list.length, other.length);
+  let start = 0;
+  while (start < most && list[start] === other[start]) start++;
+  let end = 0;
+  while (end < most - start && list[list.length - 1 - end] === other[other.length - 1 - end]) end++;
+  return { start, end, own: list.slice(start, list.length - end) };
+}
+
+function changedList<T>({ start, end, own }: ListChange<T>, other: readonly T[]): T[] {
+  return [...other.slice(0, start), ...own, ...other.slice(other.length - end)];
+}
+
+function pageChange(
+  { strokes, images, texts, ...fields }: BoardPage,
+  other: BoardPage | undefined,
+): PageChange {
+  return {
+    fields,
+    strokes: listChange(strokes, other?.strokes ?? []),
+    images: listChange(images, other?.images ?? []),
+    texts: listChange(texts, other?.texts ?? []),
+  };
+}
+
+function changedPage(change: PageChange, other: BoardPage | undefined): BoardPage {
+  return {
+    ...change.fields,
+    strokes: changedList(change.strokes, other?.strokes ?? []),
+    images: changedList(change.images, other?.images ?? []),
+    texts: changedList(change.texts, other?.texts ?? []),
+  };
+}
+
+function sameValue(one: unknown, other: unknown): boolean {
+  if (!Array.isArray(one) || !Array.isArray(other)) return one === other;
+  return one.length === other.length && one.every((record, index) => record === other[index]);
+}
+
+function samePage(one: BoardPage, other: BoardPage): boolean {
+  const fields = Object.keys({ ...one, ...other }) as (keyof BoardPage)[];
+  return fields.every((field) => sameValue(one[field], other[field]));
+}
+
+/**
+ * A stack of snapshots without limit. The newest is held whole, each older one as its difference from the next
+ * newer, so that a step costs what it changed and not what the board holds.
+ */
+function createSnapshotStack() {
+  let newest: Snapshot | undefined;
+  let older: SnapshotChange[] = [];
+
+  function push({ pageIndex, pages }: Snapshot): void {
+    const below = newest;
+    const next = pages.map((page, index) => {
+      const known = below?.pages[index];
+      return known && samePage(page, known) ? known : copyPage(page);
+    });
+    if (below) {
+      older.push({
+        pageIndex: below.pageIndex,
+        pages: below.pages.map((page, index) =>
+          page === next[index] ? undefined : pageChange(page, next[index]),
+        ),
+      });
+    }
+    newest = { pageIndex, pages: next };
+  }
+
+  function pop(): Snapshot | undefined {
+    const popped = newest;
+    const change = older.pop();
+    newest = popped &&
+      change && {
+        pageIndex: change.pageIndex,
+        pages: change.pages.map((page, index) =>
+          page ? changedPage(page, popped.pages[index]) : popped.pages[index]!,
+        ),
+      };
+    return popped;
+  }
+
+  function clear(): void {
+    newest = undefined;
+    older = [];
+  }
+
+  return { push, pop, clear };
+}
+
+export function createHistory(): BoardHistory {
+  const past = createSnapshotStack();
+  const undone = createSnapshotStack();
+
+  function remember(document: BoardDocument): void {
+    past.push(document);
+    undone.clear();
+  }
+
+  /** Moves the document to the newest state of one stack and leaves its present state on the other. */
+  function travel(document: BoardDocument, from: typeof past, to: typeof past): boolean {
+    const snapshot = from.pop();
+    if (!snapshot) return false;
+    to.push(document);
+    document.pageIndex = snapshot.pageIndex;
+    document.pages = snapshot.pages.map(copyPage);
+    return true;
+  }
+
+  return {
+    remember,
+    keep: remember,
+    undo: (document) => travel(document, past, undone),
+    redo: (document) => travel(document, undone, past),
+    clear() {
+      past.clear();
+      undone.clear();
+    },
+    scalePages(change) {
+      for (const stack of [past, undone]) {
+        const snapshots: Snapshot[] = [];
+        for (let snapshot = stack.pop(); snapshot; snapshot = stack.pop()) snapshots.push(snapshot);
+        for (const { pageIndex, pages } of snapshots.reverse()) {
+          const changed = pages.map(copyPage);
+          for (const [index, page] of changed.entries()) change(page, index, pages.length);
+          stack.push({ pageIndex, pages: changed });
+        }
+      }
+    },
+  };
+}
+
+/** Remembers what a function made of each record, for `scalePages` callbacks. */
+export function mapOnce<T extends object>(change: (record: T) => T): (record: T) => T {
+  const results = new Map<T, T>();
+  return (record) => {
+    const known = results.get(record) ?? change(record);
+    results.set(record, known);
+    return known;
+  };
+}
