@@ -135,7 +135,7 @@ function sessionOf(even: boolean, curve: Curve): PenSession {
     },
 
     preview(base, samples) {
-      const points = base.map(({ x, y, pressure }) => ({ x, y, pressure }));
+      const points = [...base];
       const ahead = sessionOf(even, { ...curve, taper: [...curve.taper] });
       samples.forEach((sample, index) => {
         ahead.pushRaw(sample, index === samples.length - 1, points);

@@ -1,0 +1,185 @@
+import type { BoardDocument, LiveStroke, PointerKind, Stroke, StrokePoint } from "../board/document.ts";
+import type { BoardHistory } from "../board/history.ts";
+import { currentPage } from "../board/pages.ts";
+import type { PenTool } from "./penTool.ts";
+import type { BoardView } from "./view.ts";
+
+/** Above every pointer id, so that the pens of live ink never meet the pens that a page runs itself. */
+const hidPenBase = 2_000_000_000;
+/** A contact that stayed this near its first point, in dip on each axis, wrote nothing on purpose. */
+const speckReach = 4;
+
+export interface LiveInkHost {
+  pen: PenTool;
+  history: Pick<BoardHistory, "remember">;
+  doc: BoardDocument;
+  view: Pick<BoardView, "syncPen" | "drawCommitted">;
+  onCommit?(stroke: Stroke): void;
+}
+
+/**
+ * The strokes being written now, by the key of what writes them: a screen pointer's id as text, or
+ * "deviceIndex:contactId" for a contact of a writing board.
+ */
+export interface LiveInk {
+  has(key: string): boolean;
+  /** Whether a screen pointer is writing. */
+  hasLocal(): boolean;
+  down(
+    key: string,
+    samples: readonly StrokePoint[],
+    color: string,
+    size: number,
+    pointer: PointerKind,
+    predicted?: readonly StrokePoint[],
+    baseWidth?: number,
+    nib?: "flat",
+  ): void;
+  move(key: string, samples: readonly StrokePoint[], predicted?: readonly StrokePoint[]): void;
+  /** Finishes the stroke and puts it on the current page as one undo step. */
+  up(key: string, samples: readonly StrokePoint[]): void;
+  /** Whether the contact has hardly moved since it came down. */
+  speck(key: string): boolean;
+  /** Forgets the stroke without putting it on the page. */
+  drop(key: string): void;
+  /** Finishes every stroke of one writing board. */
+  endIndex(deviceIndex: number): void;
+  clear(): void;
+  /** Whether painted points that counted as settled have changed, so that the live layer needs a fresh start. */
+  tailShrunk(): boolean;
+  resetDrawn(): void;
+  paint(): void;
+  /** `repaint` after a stroke grew, `rebuild` after one left the live ink. */
+  setPainter(repaint: () => void, rebuild: () => void): void;
+  /** The hook sees each finished stroke and returns the one to keep. */
+  setBeforeCommit(hook: (key: string, stroke: LiveStroke) => Stroke): void;
+  setWhileDrawing(hook: (key: string, stroke: LiveStroke) => void): void;
+}
+
+interface Live {
+  penId: number;
+  stroke: LiveStroke;
+  /** Points that the view has painted and that are settled. */
+  drawn: number;
+  /** Painted ahead of the stroke's own points, never kept. */
+  ahead: readonly StrokePoint[];
+}
+
+export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost): LiveInk {
+  const lives = new Map<string, Live>();
+  let lastPenId = hidPenBase;
+  let repaint = () => {};
+  let rebuild = () => {};
+  let beforeCommit = (_key: string, stroke: LiveStroke): Stroke => stroke;
+  let whileDrawing = (_key: string, _stroke: LiveStroke) => {};
+
+  function finish(key: string, samples: readonly StrokePoint[]): void {
+    const live = lives.get(key);
+    if (!live) return;
+    const { penId, stroke } = live;
+    pen.extend(penId, stroke, samples.length > 0 ? samples : stroke.points.slice(-1), true);
+    whileDrawing(key, stroke);
+    lives.delete(key);
+    const finished = beforeCommit(key, stroke);
+    pen.end(penId);
+    if (finished.points.length > 0) {
+      history.remember(doc);
+      currentPage(doc).strokes.push(finished);
+      onCommit?.(finished);
+      view.drawCommitted(finished);
+    }
+    rebuild();
+  }
+
+  return {
+    has: (key) => lives.has(key),
+
+    hasLocal: () => [...lives.keys()].some((key) => !key.includes(":")),
+
+    down(key, samples, color, size, pointer, predicted = [], baseWidth = 0, nib) {
+      if (lives.has(key) || samples.length === 0) return;
+      const penId = ++lastPenId;
+      const stroke: LiveStroke = {
+        ...pen.begin(penId, pointer, color, size, samples),
+        ...(baseWidth > 0 && { baseWidth }),
+        ...(nib === "flat" && { flat: true }),
+      };
+      lives.set(key, { penId, stroke, drawn: 0, ahead: predicted });
+      whileDrawing(key, stroke);
+      repaint();
+    },
+
+    move(key, samples, predicted = []) {
+      const live = lives.get(key);
+      if (!live) return;
+      pen.extend(live.penId, live.stroke, samples, false);
+      // The curve trails its newest sample by half a step; running it on to there keeps the ink at the pen's tip.
+      // A flat nib is shaped by the while-drawing hook, which sees only the stroke's own points.
+      live.ahead = predicted.length > 0 || live.stroke.flat ? predicted : samples.slice(-1);
+      whileDrawing(key, live.stroke);
+      repaint();
+    },
+
+    up: finish,
+
+    speck(key) {
+      const live = lives.get(key);
+      if (!live) return false;
+      const first = live.stroke.points[0];
+      return live.stroke.points.every(
+        ({ x, y }) => Math.abs(x - first!.x) <= speckReach && Math.abs(y - first!.y) <= speckReach,
+      );
+    },
+
+    drop(key) {
+      const live = lives.get(key);
+      if (!live) return;
+      pen.end(live.penId);
+      lives.delete(key);
+      rebuild();
+    },
+
+    endIndex(deviceIndex) {
+      for (const key of [...lives.keys()]) {
+        if (key.startsWith(`${deviceIndex}:`)) finish(key, []);
+      }
+    },
+
+    clear() {
+      for (const { penId } of lives.values()) pen.end(penId);
+      lives.clear();
+    },
+
+    tailShrunk() {
+      for (const { penId, stroke, drawn } of lives.values()) {
+        if (drawn > pen.tailStart(penId, stroke.points.length)) return true;
+      }
+      return false;
+    },
+
+    resetDrawn() {
+      for (const live of lives.values()) live.drawn = 0;
+    },
+
+    paint() {
+      for (const live of lives.values()) {
+        const { penId, stroke, drawn, ahead } = live;
+        const tip = ahead.length > 0 ? pen.preview(penId, stroke.points, ahead) : stroke.points;
+        live.drawn = view.syncPen(penId, stroke, pen.tailStart(penId, stroke.points.length), drawn, tip);
+      }
+    },
+
+    setPainter(nextRepaint, nextRebuild) {
+      repaint = nextRepaint;
+      rebuild = nextRebuild;
+    },
+
+    setBeforeCommit(hook) {
+      beforeCommit = hook;
+    },
+
+    setWhileDrawing(hook) {
+      whileDrawing = hook;
+    },
+  };
+}
