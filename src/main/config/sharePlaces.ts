@@ -1,0 +1,29 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+
+export interface UserFolders {
+  desktop: string;
+  documents: string;
+}
+
+const create = (folder: string) =>
+  mkdir(folder, { recursive: true }).then(
+    () => true,
+    () => false,
+  );
+
+/** The folder for shared files, made when it is missing. */
+export async function findShareFolder(chosen: string | null, folders: UserFolders): Promise<string> {
+  const standard = join(folders.desktop, "UserFile");
+  const wanted = chosen?.trim() || standard;
+  if (await create(wanted)) return wanted;
+  if (wanted !== standard && (await create(standard))) return standard;
+  return folders.documents;
+}
+
+/** The cloud share server's address without a slash at its end; empty when none is set that can be used. */
+export function shareBaseUrl(stored: string | null): string {
+  const address = stored?.trim().replace(/\/+$/, "") ?? "";
+  const protocol = URL.canParse(address) ? new URL(address).protocol : "";
+  return protocol === "http:" || protocol === "https:" ? address : "";
+}

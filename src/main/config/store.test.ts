@@ -1,0 +1,84 @@
+import { existsSync } from "node:fs";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createConfigStore } from "./store.ts";
+
+let folder: string;
+let file: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "config-"));
+  file = join(folder, "config.json");
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+function open() {
+  const applied = vi.fn();
+  const applyRunAtStartup = vi.fn();
+  const folders = { desktop: join(folder, "Desktop"), documents: join(folder, "Documents") };
+  return {
+    applied,
+    applyRunAtStartup,
+    store: createConfigStore({ file, folders, applyRunAtStartup, onApplied: applied }),
+  };
+}
+
+const stored = async () => JSON.parse(await readFile(file, "utf8"));
+
+test("the first start writes the standard settings and makes the share folder", async () => {
+  const { store, applied } = open();
+  const config = await store.load();
+  expect(Object.keys(await stored())).toHaveLength(38);
+  expect(config.shareFolder).toBe(join(folder, "Desktop", "UserFile"));
+  expect(existsSync(config.shareFolder)).toBe(true);
+  expect(applied).toHaveBeenCalledExactlyOnceWith(config);
+});
+
+test("settings last, with the keys of another version behind them", async () => {
+  await writeFile(file, `\uFEFF${JSON.stringify({ Later: { a: [1] }, ConfigVersion: 1 })}`);
+  const first = open();
+  // The load that comes first also sees the file first.
+  const [, saved] = await Promise.all([
+    first.store.load(),
+    first.store.save({ penSize: 4, runAtStartup: false }),
+  ]);
+  expect(saved.penSize).toBe(4);
+  expect(first.applyRunAtStartup).toHaveBeenCalledExactlyOnceWith(false);
+
+  expect((await open().store.load()).penSize).toBe(4);
+  const text = await readFile(file, "utf8");
+  expect(
+    text.endsWith('"Layout2CrossProject": false,\n  "Later": {\n    "a": [\n      1\n    ]\n  }\n}'),
+  ).toBe(true);
+  expect((await readdir(folder)).sort()).toEqual(["Desktop", "config.json"]);
+});
+
+test.each(['{"Language": "en", "Eras', "[]", "null"])(
+  "the broken file %j is never written over",
+  async (text) => {
+    await writeFile(file, text);
+    const { store, applied } = open();
+    expect((await store.load()).language).toBe("zh");
+    expect((await store.save({ language: "en" })).language).toBe("zh");
+    await store.chooseAiPortal({ key: "chatgpt", name: null, url: "" });
+    expect(await readFile(file, "utf8")).toBe(text);
+    expect(applied).toHaveBeenCalledTimes(2);
+
+    await writeFile(file, "{}");
+    await store.load();
+    expect((await store.save({ language: "en" })).language).toBe("en");
+  },
+);
+
+test("a share folder that can't be made gives way to the one on the desktop, then to the documents", async () => {
+  await writeFile(join(folder, "taken"), "");
+  const { store } = open();
+  await store.load();
+  const config = await store.save({ shareFolder: join(folder, "taken", "inside") });
+  expect(config.shareFolder).toBe(join(folder, "Desktop", "UserFile"));
+  await rm(join(folder, "Desktop"), { recursive: true });
+  await writeFile(join(folder, "Desktop"), "");
+  expect(await store.shareDirectory()).toBe(join(folder, "Documents"));
+});

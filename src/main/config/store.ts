@@ -1,0 +1,91 @@
+import { readFile } from "node:fs/promises";
+import type { AppConfig } from "../../shared/config.ts";
+import { createJobQueue } from "../../shared/jobQueue.ts";
+import { replaceFile } from "../files/replaceFile.ts";
+import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
+import { applyPatch, toPageConfig } from "./pageView.ts";
+import { findShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
+import { type ConfigFile, isRecord, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
+
+export interface ConfigHost {
+  /** The path of "config.json". */
+  file: string;
+  folders: UserFolders;
+  applyRunAtStartup(enabled: boolean): void;
+  /** Told of the outcome of every load and save. */
+  onApplied(config: AppConfig): void;
+}
+
+export type ConfigStore = ReturnType<typeof createConfigStore>;
+
+const isMissing = (error: unknown) => error instanceof Error && "code" in error && error.code === "ENOENT";
+
+export function createConfigStore(host: ConfigHost) {
+  const enqueue = createJobQueue();
+  let current: ConfigFile = { config: standardConfig(), extra: {} };
+  // Until the file has been read or found missing, writing could destroy settings that a person can still mend.
+  let saving = false;
+
+  const write = () => replaceFile(host.file, writeConfigFile(current));
+  const shareDirectory = () => findShareFolder(current.config.ShareFolderPath, host.folders);
+
+  async function tell(): Promise<AppConfig> {
+    const config = toPageConfig(current.config, {
+      shareFolder: await shareDirectory(),
+      cloudShareBaseUrl: shareBaseUrl(current.config.CloudShareBaseUrl),
+    });
+    host.onApplied(config);
+    return config;
+  }
+
+  /** Takes the file's settings over; true when it has to be written again. */
+  async function read(): Promise<boolean> {
+    try {
+      const text = await readFile(host.file, "utf8");
+      const source: unknown = JSON.parse(text.replace(/^\uFEFF/, ""));
+      if (!isRecord(source)) return false;
+      const { repaired, ...file } = readConfigFile(source);
+      current = file;
+      saving = true;
+      return repaired;
+    } catch (error) {
+      if (!isMissing(error)) return false;
+      saving = true;
+      return true;
+    }
+  }
+
+  return {
+    /** Reads the file again, so that changes made to it meanwhile are taken up. */
+    load: () =>
+      enqueue(async () => {
+        if (await read()) {
+          await write().catch((error) => console.error("[main] config.json was not written", error));
+        }
+        return tell();
+      }),
+
+    /** Takes over what fits of a page's patch. */
+    save: (patch: unknown) =>
+      enqueue(async () => {
+        if (!saving) return tell();
+        const fields = isRecord(patch) ? patch : {};
+        current = { ...current, config: applyPatch(current.config, fields) };
+        await write();
+        if (typeof fields.runAtStartup === "boolean") host.applyRunAtStartup(current.config.RunAtStartup);
+        return tell();
+      }),
+
+    shareDirectory,
+    shareBaseUrl: () => shareBaseUrl(current.config.CloudShareBaseUrl),
+
+    aiPortal: (): AiPortal => readAiPortal(current.config),
+
+    chooseAiPortal: (portal: AiPortal) =>
+      enqueue(async () => {
+        if (!saving) return;
+        current = { ...current, config: chooseAiPortal(current.config, portal) };
+        await write();
+      }),
+  };
+}

@@ -1,0 +1,28 @@
+import { argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../shared/argb.ts";
+
+/** Pens come in three widths. */
+export const snapPenWidth = (width: number): number => (width >= 5 ? 6 : width >= 3 ? 4 : 2);
+
+export const snapHighlighterWidth = (width: number): number => (width >= 18 ? 20 : width >= 14 ? 16 : 12);
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+
+export const clampRadius = (radius: number): number => clamp(radius, 10, 120);
+
+export const clampInt = (value: number, min: number, max: number): number =>
+  clamp(Math.round(value), min, max);
+
+/** A page's colour; hexadecimal ones carry their alpha first. */
+export const parseCss = (color: string): number | null => parseHexArgb(color) ?? parseFunctionalArgb(color);
+
+export const argbToHex = (color: number): string => `#${color.toString(16).padStart(8, "0").toUpperCase()}`;
+
+/** Highlighters are stored with the one opacity they are painted with. */
+export const highlighterHex = (color: string): string =>
+  argbToHex((((parseCss(color) ?? 0xfdd835) & 0xffffff) | 0x50000000) >>> 0);
+
+/** "#rrggbb" of a stored colour. */
+export const opaqueCss = (stored: string, standard: string): string => {
+  const color = parseHexArgb(stored);
+  return color === null ? standard : argbToOpaqueCss(color);
+};

@@ -1,0 +1,31 @@
+import { mkdir, open, rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+
+/** On Windows a virus scanner may hold the target for a moment. */
+const retryMs = 100;
+
+/**
+ * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
+ * Two writes to one path must not run at the same time.
+ */
+export async function replaceFile(path: string, data: string | Uint8Array): Promise<void> {
+  const temporary = `${path}.${process.pid}.tmp`;
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    const file = await open(temporary, "w");
+    try {
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(temporary, path).catch(async () => {
+      await pause(retryMs);
+      await rename(temporary, path);
+    });
+  } catch (error) {
+    await rm(temporary, { force: true });
+    throw error;
+  }
+}
