@@ -1,0 +1,108 @@
+import { describe, expect, it } from "vitest";
+import type { BoardDocument, Stroke } from "./document.ts";
+import { createHistory, mapOnce } from "./history.ts";
+import {
+  addPage,
+  cloneStroke,
+  copyDocument,
+  createDocument,
+  createPage,
+  deletePage,
+  replaceRecords,
+} from "./pages.ts";
+
+function stroke(x: number): Stroke {
+  return { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [{ x, y: 0, pressure: 0.5 }] };
+}
+
+/** The pages as lists of the strokes' first x. */
+function ink(document: BoardDocument): number[][] {
+  return document.pages.map((page) => page.strokes.map(({ points }) => points[0]!.x));
+}
+
+describe("history", () => {
+  it("walks back and forth through edits of every kind", () => {
+    const document = createDocument();
+    const history = createHistory();
+    const edits: ((document: BoardDocument) => void)[] = [
+      ({ pages }) => pages[0]!.strokes.push(stroke(1), stroke(2), stroke(3)),
+      ({ pages }) => pages[0]!.strokes.splice(1, 1, stroke(21), stroke(22)),
+      ({ pages }) => replaceRecords(pages[0]!.strokes, new Map([[pages[0]!.strokes[0]!, stroke(9)]])),
+      (board) => addPage(board),
+      ({ pages }) => pages[1]!.strokes.push(stroke(5)),
+      ({ pages }) => {
+        pages[1]!.background = "#000000";
+        pages[1]!.backgroundImage = "AAAA";
+      },
+      (board) => deletePage(board, 0),
+      ({ pages }) => pages[0]!.strokes.reverse(),
+      ({ pages }) => {
+        pages[0]!.strokes = [];
+      },
+    ];
+    const states = [structuredClone(document)];
+    for (const edit of edits) {
+      history.remember(document);
+      edit(document);
+      states.push(structuredClone(document));
+    }
+    for (let round = 0; round < 2; round++) {
+      for (const state of states.slice(0, -1).reverse()) {
+        expect(history.undo(document)).toBe(true);
+        expect(document).toEqual(state);
+      }
+      expect(history.undo(document)).toBe(false);
+      for (const state of states.slice(1)) {
+        expect(history.redo(document)).toBe(true);
+        expect(document).toEqual(state);
+      }
+      expect(history.redo(document)).toBe(false);
+    }
+  });
+
+  it("forgets what was undone once something new is done", () => {
+    const document = createDocument();
+    const history = createHistory();
+    history.remember(document);
+    document.pages[0]!.strokes.push(stroke(1));
+    history.undo(document);
+    history.keep(copyDocument(document));
+    expect(history.redo(document)).toBe(false);
+  });
+
+  it("brings back the page that was in view and leaves the sub-board alone", () => {
+    const document: BoardDocument = { pageIndex: 1, pages: [createPage(), createPage()] };
+    const history = createHistory();
+    history.remember(document);
+    document.pageIndex = 0;
+    document.subBoard = { pageIndex: 0, width: 0, height: 0, pages: [[stroke(1)]] };
+    history.undo(document);
+    expect(document.pageIndex).toBe(1);
+    expect(document.subBoard.pages[0]).toHaveLength(1);
+  });
+
+  it("lets past and undone pages be changed without touching the live ones", () => {
+    const document: BoardDocument = { pageIndex: 0, pages: [createPage(), createPage()] };
+    const history = createHistory();
+    document.pages[0]!.strokes.push(stroke(1));
+    history.remember(document);
+    document.pages[0]!.strokes.push(stroke(2));
+    history.remember(document);
+    addPage(document);
+    history.undo(document);
+
+    const counts: number[] = [];
+    const move = mapOnce((old: Stroke) => cloneStroke(old, 100));
+    history.scalePages((page, _index, count) => {
+      counts.push(count);
+      page.strokes = page.strokes.map(move);
+    });
+    expect(counts).toEqual([2, 2, 3, 3, 3]);
+    expect(ink(document)).toEqual([[1, 2], []]);
+    history.undo(document);
+    expect(ink(document)).toEqual([[101], []]);
+    history.redo(document);
+    history.redo(document);
+    expect(ink(document)).toEqual([[101, 102], [], []]);
+  });
+});
