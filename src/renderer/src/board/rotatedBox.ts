@@ -12,9 +12,13 @@ export interface Bounds {
 /** Items thinner than this are neither drawn nor hit. */
 const minVisibleSide = 0.5;
 
+export function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
+
 /** Turns an offset clockwise on screen. */
 export function turn(x: number, y: number, angleDegrees: number): Point {
-  const angle = (angleDegrees * Math.PI) / 180;
+  const angle = radians(angleDegrees);
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);
   return { x: x * cos - y * sin, y: x * sin + y * cos };
