@@ -145,6 +145,7 @@ export const channels = {
 };
 
 export type Channels = typeof channels;
+export type Channel = Channels[keyof Channels];
 
 type Operation<C> =
   C extends RequestChannel<infer Args, infer Result>

@@ -1,0 +1,39 @@
+import { BrowserWindow, type IpcMainInvokeEvent, ipcMain } from "electron";
+import type { EventChannel, MessageChannel, RequestChannel } from "../shared/channels.ts";
+
+type Answer<Result> = Result | Promise<Result>;
+
+/** Answers a page's request; a later answer to the same channel replaces this one. */
+export function answer<Args extends unknown[], Result>(
+  channel: RequestChannel<Args, Result>,
+  handler: (...args: NoInfer<Args>) => Answer<NoInfer<Result>>,
+): void {
+  answerWindow(channel, (_window, ...args) => handler(...args));
+}
+
+/** Like answer, for handlers that need the window whose page asks; null when it is gone. */
+export function answerWindow<Args extends unknown[], Result>(
+  channel: RequestChannel<Args, Result>,
+  handler: (window: BrowserWindow | null, ...args: NoInfer<Args>) => Answer<NoInfer<Result>>,
+): void {
+  ipcMain.removeHandler(channel.name);
+  ipcMain.handle(channel.name, (event: IpcMainInvokeEvent, ...args) =>
+    handler(BrowserWindow.fromWebContents(event.sender), ...(args as Args)),
+  );
+}
+
+/** Hears what pages tell. */
+export function listen<Args extends unknown[]>(
+  channel: MessageChannel<Args>,
+  handler: (...args: NoInfer<Args>) => void,
+): void {
+  ipcMain.on(channel.name, (_event, ...args) => handler(...(args as Args)));
+}
+
+export function push<Payload extends [] | [unknown]>(
+  window: BrowserWindow,
+  channel: EventChannel<Payload>,
+  ...payload: NoInfer<Payload>
+): void {
+  window.webContents.send(channel.name, ...payload);
+}
