@@ -1,0 +1,26 @@
+import { nodeHid } from "./library.ts";
+import { createEnumeratedListing, createWindowsListing } from "./listing.ts";
+import { createPositions, type Positions } from "./positions.ts";
+import { createRosterService, type RosterService } from "./roster.ts";
+import { loadWindowsHid } from "./windowsHid.ts";
+
+/** What the host offers its pages of the writing boards plugged into this computer. */
+export type Boards = Positions &
+  Pick<
+    RosterService,
+    | "startFrames"
+    | "startHulls"
+    | "startShortcuts"
+    | "startBoardWatch"
+    | "refreshBoards"
+    | "pauseBoardsForDeviceTest"
+    | "resumeBoardsAfterDeviceTest"
+    | "boardsPausedForDeviceTest"
+  >;
+
+export function createBoards(): Boards {
+  const listing =
+    process.platform === "win32" ? createWindowsListing(loadWindowsHid) : createEnumeratedListing(nodeHid);
+  const roster = createRosterService(listing, nodeHid);
+  return { ...roster, ...createPositions(roster) };
+}
