@@ -11,6 +11,7 @@ import "./dialog.css";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
 import { keepFocus } from "./focus.ts";
+import { onPressBeside } from "./pressOutside.ts";
 
 export interface DialogOptions {
   /** Element id of the backdrop. */
@@ -84,9 +85,7 @@ export function createDialog(options: DialogOptions): Dialog {
 
   const isOpen = () => !backdrop.hidden;
 
-  backdrop.addEventListener("pointerdown", (event) => {
-    if (event.target === backdrop) dismiss();
-  });
+  onPressBeside(backdrop, dismiss);
   document.body.append(backdrop);
   return { box, body, open, dismiss, isOpen, apply: () => applyTexts(backdrop) };
 }

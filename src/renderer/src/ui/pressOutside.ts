@@ -2,6 +2,7 @@
  * Tells of presses beside a panel; presses on what matches `except` do not count, such as the button that toggles it.
  *   onPressOutside([menu], "[data-command='more']", close);
  *   const forget = onPressOutside([trigger, list], "", close, "first");   // before any other handler
+ *   onPressBeside(backdrop, dismiss);   // on the backdrop itself, not on the dialog in it
  */
 
 export function onPressOutside(
@@ -23,4 +24,26 @@ export function onPressOutside(
   const capture = turn === "first";
   window.addEventListener("pointerdown", check, capture);
   return () => window.removeEventListener("pointerdown", check, capture);
+}
+
+export function onPressBeside(backdrop: Element, pressed: () => void): void {
+  backdrop.addEventListener("pointerdown", (event) => {
+    if (event.target !== backdrop) return;
+    swallowClick();
+    pressed();
+  });
+}
+
+/** A finger's click comes after its press and would land on what the backdrop no longer covers. */
+function swallowClick(): void {
+  const done = new AbortController();
+  const { signal } = done;
+  const swallow = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    done.abort();
+  };
+  window.addEventListener("click", swallow, { capture: true, signal });
+  // The next press is meant for what it hits.
+  window.addEventListener("pointerdown", () => done.abort(), { capture: true, signal });
 }

@@ -1,0 +1,64 @@
+import type { AppConfig } from "../../../shared/config.ts";
+
+/**
+ * The settings as the classroom page lives by them: one record that every panel holds and reads when it needs a value.
+ * Whoever changes a field hands the same change to the page's save queue.
+ */
+export interface BoardSettings extends Omit<AppConfig, "largePenContactDiameterThreshold"> {
+  /** The ink to return to when the laser is left. */
+  inkBeforeLaser: "pen" | "highlighter";
+  /** The pen that the pen menu edits: 0 the fine one, 1 the thick one. */
+  penSlot: 0 | 1;
+  /** Contact size in px from which a touch writes with the thick pen; null while it was never measured. */
+  thickPenThreshold: number | null;
+}
+
+export function createSettings(): BoardSettings {
+  return {
+    inkTool: "pen",
+    inkBeforeLaser: "pen",
+    penColor: "#ffffff",
+    penSize: 2,
+    largePenColor: "#e53935",
+    largePenWidth: 2,
+    penSlot: 0,
+    highlighterColor: "#fdd835",
+    highlighterSize: 16,
+    laserColor: "#e53935",
+    laserSize: 4,
+    eraserRadius: 36,
+    eraserThreshold: 200,
+    mainScreenEraserThreshold: 40,
+    thickPenThreshold: 5,
+    boardColor: "#1b3a2d",
+    boardGrid: "none",
+    language: "zh",
+    pressureEnabled: false,
+    dualPenEnabled: true,
+    fingerSelectEnabled: false,
+    rotateEraserEnabled: false,
+    toolbarMirrored: false,
+    bloomStartup: "classic",
+    shareMode: "cloud",
+    shareFolder: "",
+    cloudShareBaseUrl: "",
+    runAtStartup: true,
+    subBoardSinglePoint: false,
+    layout2CrossProject: false,
+  };
+}
+
+/** Takes over what the host has stored. */
+export function applyConfig(settings: BoardSettings, config: AppConfig): void {
+  const { largePenContactDiameterThreshold, ...stored } = config;
+  Object.assign(settings, stored satisfies Partial<BoardSettings>, {
+    thickPenThreshold: largePenContactDiameterThreshold,
+    shareFolder: config.shareFolder || settings.shareFolder,
+    cloudShareBaseUrl: config.cloudShareBaseUrl || settings.cloudShareBaseUrl,
+  });
+}
+
+/** Whether the pen's colour and width are those of the thick pen. */
+export function editsThickPen(settings: BoardSettings): boolean {
+  return settings.dualPenEnabled && settings.inkTool === "pen" && settings.penSlot === 1;
+}

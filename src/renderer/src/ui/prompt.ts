@@ -1,0 +1,118 @@
+/*
+ * Every question and notice is one modal prompt, answered by the id of a choice.
+ *   const answer = await ask({ title: text("app.name"), body: text("dialog.unsaved_prompt"), mark: "question",
+ *     choices: [{ id: "save", label: text("dialog.save_btn") }, { id: "cancel", label: text("common.cancel") }] });
+ */
+import { appIcon } from "./appIcon.ts";
+import { element } from "./element.ts";
+import { holdEscape } from "./escape.ts";
+import { keepFocus } from "./focus.ts";
+import { fluentIcon, isIconKey } from "./icons.ts";
+import { onPressBeside } from "./pressOutside.ts";
+import "./prompt.css";
+
+export type PromptMark = "info" | "question" | "warning" | "error" | "success" | "blocked";
+
+export interface PromptOptions {
+  title: string;
+  body: string;
+  mark?: PromptMark | "none";
+  /** The buttons in their order. */
+  choices: readonly { id: string; label: string }[];
+  /** False keeps a press beside the card from answering. */
+  outside?: boolean;
+  /** Id of the button that has the focus at first, else the first button. */
+  focus?: string;
+  /** Gets the way to answer from elsewhere, for example by a touch on a board. */
+  bind?(finish: (id: string) => void): void;
+}
+
+/** Puts the window of AI answers aside, which floats above the page, and asks. */
+export async function ask(options: PromptOptions): Promise<string> {
+  const aside = await settles(window.api?.aiSuspend());
+  const answer = await present(options);
+  if (aside) await settles(window.api?.aiResume());
+  return answer;
+}
+
+async function settles(request: Promise<void> | undefined): Promise<boolean> {
+  try {
+    await request;
+    return request !== undefined;
+  } catch {
+    return false;
+  }
+}
+
+export function present(options: PromptOptions): Promise<string> {
+  const { choices, mark = "info" } = options;
+  const icon = element("img", { class: "prompt-app", src: appIcon, alt: "" });
+  icon.addEventListener("error", () => icon.remove());
+  const buttons = choices.map(({ id, label }) =>
+    element("button", { type: "button", class: "text-button", "data-choice": id }, label),
+  );
+  const card = element(
+    "section",
+    {
+      class: "prompt-card",
+      role: "alertdialog",
+      "aria-modal": "true",
+      "aria-label": options.title,
+      tabindex: -1,
+    },
+    element("header", { class: "prompt-title" }, icon, element("h2", {}, options.title)),
+    element(
+      "div",
+      { class: "prompt-message" },
+      ...(mark === "none" ? [] : [promptMark(mark)]),
+      element("p", {}, options.body),
+    ),
+    element("footer", { class: "prompt-actions" }, ...buttons),
+  );
+  const backdrop = element("div", { id: "prompt-backdrop" }, card);
+  const first = buttons.find((button) => button.dataset.choice === options.focus) ?? buttons[0];
+  first?.classList.add("primary");
+
+  return new Promise((resolve) => {
+    function finish(id: string): void {
+      if (!backdrop.isConnected) return;
+      releaseEscape();
+      releaseFocus();
+      backdrop.remove();
+      resolve(id);
+    }
+    const dismiss = () => finish(dismissal(choices.map((choice) => choice.id)));
+
+    document.body.append(backdrop);
+    const releaseEscape = holdEscape("prompt", dismiss);
+    const releaseFocus = keepFocus(card, first);
+    for (const button of buttons) button.addEventListener("click", () => finish(button.dataset.choice ?? ""));
+    // From the next turn on, so that the press that asked does not answer as well.
+    if (options.outside !== false) setTimeout(() => onPressBeside(backdrop, dismiss));
+    options.bind?.(finish);
+  });
+}
+
+/** The answer of Escape and of a press beside the card. */
+function dismissal(ids: string[]): string {
+  return ["cancel", "ok"].find((id) => ids.includes(id)) ?? ids.at(-1) ?? "cancel";
+}
+
+/** A letter, or the key of a glyph. */
+const marks: Record<PromptMark, string> = {
+  info: "i",
+  question: "?",
+  error: "!",
+  warning: "warning",
+  success: "check",
+  blocked: "dismiss",
+};
+
+export function promptMark(mark: PromptMark): HTMLElement {
+  const sign = marks[mark];
+  return element(
+    "span",
+    { class: `prompt-mark ${mark}`, "aria-hidden": "true" },
+    isIconKey(sign) ? fluentIcon(sign) : sign,
+  );
+}
