@@ -3,6 +3,9 @@ import { defineConfig } from "electron-vite";
 
 const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name);
 
+/** Local time as "2026-01-31T09:05:00". */
+const buildStamp = new Date().toLocaleString("sv").replace(" ", "T");
+
 export default defineConfig({
   main: { build: { rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts") } } },
   preload: {
@@ -15,6 +18,7 @@ export default defineConfig({
   },
   renderer: {
     root: resolve(import.meta.dirname, "src/renderer"),
+    define: { "import.meta.env.VITE_BUILD_STAMP": JSON.stringify(buildStamp) },
     build: {
       rollupOptions: {
         input: {
