@@ -1,0 +1,70 @@
+import type { BrowserWindow, Rectangle } from "electron";
+
+/** What covering a display and leaving it need of the board window. */
+export type CoveringWindow = Pick<
+  BrowserWindow,
+  | "isFullScreen"
+  | "setFullScreen"
+  | "isSimpleFullScreen"
+  | "setSimpleFullScreen"
+  | "setMinimumSize"
+  | "setBounds"
+>;
+
+export interface ScreenCover {
+  /** Spreads the window over its whole display; anew also while an earlier request is under way. */
+  cover(window: CoveringWindow, anew?: boolean): void;
+  /** Makes the window an ordinary one again, which can be minimised. */
+  uncover(window: CoveringWindow): void;
+}
+
+/** A second full-screen request while the first is under way confuses window managers. */
+const linuxGuardMs = 500;
+
+function linuxCover(): ScreenCover {
+  let requestedAt = Number.NEGATIVE_INFINITY;
+  return {
+    cover(window, anew = false) {
+      const underWay = performance.now() - requestedAt < linuxGuardMs;
+      if (window.isFullScreen() || (underWay && !anew)) return;
+      requestedAt = performance.now();
+      window.setMinimumSize(0, 0);
+      window.setFullScreen(true);
+    },
+    uncover(window) {
+      if (window.isFullScreen()) window.setFullScreen(false);
+    },
+  };
+}
+
+const macCover: ScreenCover = {
+  cover(window) {
+    if (window.isSimpleFullScreen()) return;
+    window.setMinimumSize(0, 0);
+    window.setSimpleFullScreen(true);
+  },
+  uncover(window) {
+    if (window.isSimpleFullScreen()) window.setSimpleFullScreen(false);
+  },
+};
+
+const windowsCover = (displayBounds: () => Rectangle): ScreenCover => ({
+  cover(window) {
+    const bounds = displayBounds();
+    window.setMinimumSize(0, 0);
+    window.setBounds(bounds);
+    if (!window.isFullScreen()) window.setFullScreen(true);
+    // Going full screen can leave the old size behind on scaled displays.
+    window.setBounds(bounds);
+  },
+  uncover(window) {
+    window.setMinimumSize(0, 0);
+    if (window.isFullScreen()) window.setFullScreen(false);
+    window.setBounds(displayBounds());
+  },
+});
+
+export function createScreenCover(platform: NodeJS.Platform, displayBounds: () => Rectangle): ScreenCover {
+  if (platform === "linux") return linuxCover();
+  return platform === "darwin" ? macCover : windowsCover(displayBounds);
+}
