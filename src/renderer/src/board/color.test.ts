@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { argbToCss, boardTone, cssToArgb, highlighterArgb, mixTowardWhite, sameColor } from "./color.ts";
+import { boardTone, cssToArgb, highlighterArgb, mixTowardWhite, sameColor } from "./color.ts";
 
 it.each([
   ["#FFFFFF", "#ffffff", true],
@@ -28,14 +28,6 @@ it.each([
   ["rgb(1.2.3,0,0)", 0xff1a1a1a],
 ])("the ink colour %s becomes a number", (css, argb) => {
   expect(cssToArgb(css)).toBe(argb);
-});
-
-it.each([
-  [0xff1a1a1a, "#1a1a1a"],
-  [0x80ff0000, "rgba(255,0,0,0.502)"],
-  [0, "rgba(0,0,0,0.000)"],
-])("the number %i becomes an ink colour", (argb, css) => {
-  expect(argbToCss(argb)).toBe(css);
 });
 
 it("a highlighter's number carries the opacity it is painted with", () => {

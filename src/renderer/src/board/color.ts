@@ -1,3 +1,5 @@
+import { argb, argbToCss, argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../../shared/argb.ts";
+
 /**
  * Eight-digit colours come in two readings, and both are meant: settings and swatches write the alpha first
  * (`parseColor`), CSS writes it last (`cssToArgb`).
@@ -23,25 +25,21 @@ const defaultInk = 0xff1a1a1a;
 /** A highlighter's ink lies over the page at 80/255. */
 const highlighterAlpha = 0x50;
 
-function rgbOf(value: number): Rgb {
-  return { r: (value >>> 16) & 0xff, g: (value >>> 8) & 0xff, b: value & 0xff };
-}
-
-function hex({ r, g, b }: Rgb): string {
-  return `#${((1 << 24) | (r << 16) | (g << 8) | b).toString(16).slice(1)}`;
+function rgbOf(color: number): Rgb {
+  return { r: (color >>> 16) & 255, g: (color >>> 8) & 255, b: color & 255 };
 }
 
 /** Reads #rrggbb and #aarrggbb; the alpha is dropped. */
 export function parseColor(text: string): Rgb | undefined {
-  const digits = /^\s*#(?:[\da-f]{2})?([\da-f]{6})\s*$/i.exec(text)?.[1];
-  return digits === undefined ? undefined : rgbOf(Number.parseInt(digits, 16));
+  const color = parseHexArgb(text);
+  return color === null ? undefined : rgbOf(color);
 }
 
 export function boardTone(color: string): BoardTone {
-  const rgb = parseColor(color) ?? defaultBoard;
-  const light = 299 * rgb.r + 587 * rgb.g + 114 * rgb.b > 128_000;
+  const { r, g, b } = parseColor(color) ?? defaultBoard;
+  const light = 299 * r + 587 * g + 114 * b > 128_000;
   return {
-    css: hex(rgb),
+    css: argbToOpaqueCss(argb(255, r, g, b)),
     light,
     line: light ? "rgba(0,0,0,0.3137)" : "rgba(255,255,255,0.251)",
     previewLine: light ? "rgba(0,0,0,0.4392)" : "rgba(255,255,255,0.3765)",
@@ -54,49 +52,26 @@ export function sameColor(one: string, other: string): boolean {
 
 /** Mixes #rrggbb toward white by a share of 0 to 1; any other colour text comes back as it is. */
 export function mixTowardWhite(color: string, share: number): string {
-  if (!/^\s*#[\da-f]{6}\s*$/i.test(color)) return color;
-  const rgb = rgbOf(Number.parseInt(color.trim().slice(1), 16));
+  const rgb = color.trim().length === 7 ? parseColor(color) : undefined;
+  if (!rgb) return color;
   const part = Math.min(1, Math.max(0, share));
-  const mix = (channel: number) => Math.round(channel + (255 - channel) * part);
-  return hex({ r: mix(rgb.r), g: mix(rgb.g), b: mix(rgb.b) });
+  const mix = (channel: number) => channel + (255 - channel) * part;
+  return argbToOpaqueCss(argb(255, mix(rgb.r), mix(rgb.g), mix(rgb.b)));
 }
-
-function argb(alpha: number, { r, g, b }: Rgb): number {
-  return ((alpha << 24) | (r << 16) | (g << 8) | b) >>> 0;
-}
-
-const rgbFunction = /^rgba?\(\s*([\d.]+)\s*,\s*([\d.]+)\s*,\s*([\d.]+)\s*(?:,\s*([\d.]+)\s*)?\)$/i;
 
 /** Reads #rgb, #rgba, #rrggbb, #rrggbbaa, rgb() and rgba() into an unsigned AARRGGBB number. */
 export function cssToArgb(color: string): number {
   const text = color.trim();
-  if (/^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(text)) {
-    const short = text.length < 6;
-    const digits = short ? text.slice(1).replace(/./g, "$&$&") : text.slice(1);
-    const value = Number.parseInt(digits.padEnd(8, "f"), 16);
-    return argb(value & 0xff, rgbOf(value >>> 8));
-  }
-  const parts = rgbFunction
-    .exec(text)
-    ?.slice(1)
-    .map((part) => (part === undefined ? 1 : Number(part)));
-  if (!parts || parts.some(Number.isNaN)) return defaultInk;
-  const [r, g, b, alpha] = parts as [number, number, number, number];
-  const byte = (value: number) => Math.round(Math.min(255, value));
-  return argb(byte(alpha * 255), { r: byte(r), g: byte(g), b: byte(b) });
+  if (!/^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(text))
+    return parseFunctionalArgb(text) ?? defaultInk;
+  const digits = text.length < 6 ? text.slice(1).replace(/./g, "$&$&") : text.slice(1);
+  const rgba = Number.parseInt(digits.padEnd(8, "f"), 16);
+  return ((rgba << 24) | (rgba >>> 8)) >>> 0;
 }
 
-export function argbToCss(value: number): string {
-  const alpha = value >>> 24;
-  if (alpha === 0xff) return opaqueCss(value);
-  const { r, g, b } = rgbOf(value);
-  return `rgba(${r},${g},${b},${(alpha / 255).toFixed(3)})`;
-}
-
-export function opaqueCss(value: number): string {
-  return hex(rgbOf(value));
-}
-
+/** The number that files keep for a highlighter's colour. */
 export function highlighterArgb(color: string): number {
-  return argb(highlighterAlpha, rgbOf(cssToArgb(color)));
+  return ((highlighterAlpha << 24) | (cssToArgb(color) & 0xffffff)) >>> 0;
 }
+
+export { argbToCss, argbToOpaqueCss };

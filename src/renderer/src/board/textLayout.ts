@@ -1,0 +1,87 @@
+import { currentLanguage, textFontFamily } from "../language.ts";
+import type { PageText } from "./document.ts";
+import type { Surface } from "./zoom.ts";
+
+/** Font sizes in px at board scale. */
+export const defaultFont = 28;
+export const minFont = 20;
+
+/** The look of a text, without its place. */
+export type TextFont = Pick<PageText, "fontFamily" | "fontSize" | "fontBold">;
+
+/** A font's measures; `lineHeight` is the distance from line to line. */
+export interface TextMeasure {
+  width(line: string): number;
+  lineHeight: number;
+}
+
+export type MeasureText = (font: TextFont) => TextMeasure;
+
+export function drawnFontSize({ fontSize }: TextFont): number {
+  return Math.max(minFont, fontSize);
+}
+
+/** Inner margins on each side. */
+export function textPadding(font: TextFont): { x: number; y: number } {
+  const scale = drawnFontSize(font) / defaultFont;
+  return { x: Math.max(2, 8 * scale), y: Math.max(1, 4 * scale) };
+}
+
+/** The families as CSS takes them. Names come from files too, so quotes that would end one are left out. */
+export function fontFamilyCss({ fontFamily }: TextFont): string {
+  const names = (fontFamily.trim() || textFontFamily()).split(",").map((name) => name.replace(/["\\]/g, "").trim());
+  const wanted = new Set([...names.filter(Boolean), "Segoe UI"]);
+  return `${[...wanted].map((name) => `"${name}"`).join(", ")}, sans-serif`;
+}
+
+/** Sets the surface to the text's font and direction and measures with it until it is set anew. */
+export function useFont(surface: Surface, font: TextFont): TextMeasure {
+  const size = drawnFontSize(font);
+  surface.font = `${font.fontBold ? 700 : 400} ${size}px ${fontFamilyCss(font)}`;
+  surface.direction = currentLanguage() === "ar" ? "rtl" : "ltr";
+  const { actualBoundingBoxAscent, actualBoundingBoxDescent } = surface.measureText("国Mg");
+  const inkHeight = actualBoundingBoxAscent + actualBoundingBoxDescent;
+  return {
+    width: (line) => surface.measureText(line).width,
+    lineHeight: inkHeight > 1 ? inkHeight : size,
+  };
+}
+
+let measuring: Surface | null | undefined;
+
+/** Outside a page nothing can be measured: every line counts as one of the font's size. */
+export const measureText: MeasureText = (font) => {
+  if (measuring === undefined) {
+    measuring = typeof OffscreenCanvas === "undefined" ? null : new OffscreenCanvas(1, 1).getContext("2d");
+  }
+  return measuring ? useFont(measuring, font) : { width: () => 0, lineHeight: drawnFontSize(font) };
+};
+
+export function normalizeLineEnds(value: string): string {
+  return value.replace(/\r\n?/g, "\n");
+}
+
+const characters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+/** Breaks after blanks, and inside a word only when it is wider than the line on its own. */
+function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): string[] {
+  const lines: string[] = [];
+  let start = 0;
+  let afterBlank = 0;
+  for (const { segment, index } of characters.segment(line)) {
+    if (index < start) continue;
+    const end = index + segment.length;
+    if (segment === " ") afterBlank = end;
+    if (index === start || width(line.slice(start, end)) <= maxWidth) continue;
+    const breakAt = afterBlank > start ? afterBlank : index;
+    lines.push(line.slice(start, breakAt).trimEnd());
+    start = breakAt;
+    while (line[start] === " ") start++;
+  }
+  if (start < line.length || lines.length === 0) lines.push(line.slice(start));
+  return lines;
+}
+
+export function wrapText(measure: TextMeasure, value: string, maxWidth: number): string[] {
+  return value.split("\n").flatMap((line) => wrapLine(measure, line, Math.max(1, maxWidth)));
+}
