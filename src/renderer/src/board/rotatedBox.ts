@@ -17,19 +17,28 @@ export function radians(degrees: number): number {
 }
 
 /** Turns an offset clockwise on screen. */
-export function turn(x: number, y: number, angleDegrees: number): Point {
+function turn(x: number, y: number, angleDegrees: number): Point {
   const angle = radians(angleDegrees);
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);
   return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
+/** Turns a point about a pivot, clockwise on screen. */
+export function turnPoint(point: Point, pivot: Point, angleDegrees: number): Point {
+  const offset = turn(point.x - pivot.x, point.y - pivot.y, angleDegrees);
+  return { x: pivot.x + offset.x, y: pivot.y + offset.y };
+}
+
 /** Top left, top right, bottom right and bottom left of the box before it was turned. */
 export function boxCorners(box: RotatedBox): [Point, Point, Point, Point] {
-  const corner = (sideX: number, sideY: number): Point => {
-    const offset = turn((sideX * box.width) / 2, (sideY * box.height) / 2, box.angleDegrees);
-    return { x: box.centerX + offset.x, y: box.centerY + offset.y };
-  };
+  const center = { x: box.centerX, y: box.centerY };
+  const corner = (sideX: number, sideY: number): Point =>
+    turnPoint(
+      { x: center.x + (sideX * box.width) / 2, y: center.y + (sideY * box.height) / 2 },
+      center,
+      box.angleDegrees,
+    );
   return [corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)];
 }
 
@@ -72,4 +81,38 @@ export function topItemAt<Item extends PlacedItem>(items: readonly Item[], point
     if (boxContains(item, point) && (!top || height(item) >= height(top))) top = item;
   }
   return top;
+}
+
+export type Corner = "tl" | "tr" | "bl" | "br";
+
+const cornerSides: Record<Corner, readonly [x: number, y: number]> = {
+  tl: [-1, -1],
+  tr: [1, -1],
+  bl: [-1, 1],
+  br: [1, 1],
+};
+
+/** The size that a dragged corner asks for while the one opposite, the anchor, is held; negative past the anchor. */
+export function cornerFreeSize(
+  angleDegrees: number,
+  corner: Corner,
+  anchor: Point,
+  drag: Point,
+): { width: number; height: number } {
+  const local = turn(drag.x - anchor.x, drag.y - anchor.y, -angleDegrees);
+  const [x, y] = cornerSides[corner];
+  return { width: local.x * x, height: local.y * y };
+}
+
+/** The box in another size, with the corner opposite the named one held on the anchor. */
+export function sizeFromAnchor<Box extends RotatedBox>(
+  box: Box,
+  corner: Corner,
+  anchor: Point,
+  width: number,
+  height: number,
+): Box {
+  const [x, y] = cornerSides[corner];
+  const offset = turn((x * width) / 2, (y * height) / 2, box.angleDegrees);
+  return { ...box, width, height, centerX: anchor.x + offset.x, centerY: anchor.y + offset.y };
 }
