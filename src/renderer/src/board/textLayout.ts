@@ -29,7 +29,9 @@ export function textPadding(font: TextFont): { x: number; y: number } {
 
 /** The families as CSS takes them. Names come from files too, so quotes that would end one are left out. */
 export function fontFamilyCss({ fontFamily }: TextFont): string {
-  const names = (fontFamily.trim() || textFontFamily()).split(",").map((name) => name.replace(/["\\]/g, "").trim());
+  const names = (fontFamily.trim() || textFontFamily())
+    .split(",")
+    .map((name) => name.replace(/["\\]/g, "").trim());
   const wanted = new Set([...names.filter(Boolean), "Segoe UI"]);
   return `${[...wanted].map((name) => `"${name}"`).join(", ")}, sans-serif`;
 }
@@ -61,6 +63,8 @@ export function normalizeLineEnds(value: string): string {
   return value.replace(/\r\n?/g, "\n");
 }
 
+export const hardLines = (value: string): string[] => normalizeLineEnds(value).split("\n");
+
 const characters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
 /** Breaks after blanks, and inside a word only when it is wider than the line on its own. */
@@ -69,19 +73,19 @@ function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): strin
   let start = 0;
   let afterBlank = 0;
   for (const { segment, index } of characters.segment(line)) {
-    if (index < start) continue;
     const end = index + segment.length;
     if (segment === " ") afterBlank = end;
-    if (index === start || width(line.slice(start, end)) <= maxWidth) continue;
-    const breakAt = afterBlank > start ? afterBlank : index;
-    lines.push(line.slice(start, breakAt).trimEnd());
-    start = breakAt;
-    while (line[start] === " ") start++;
+    while (index > start && width(line.slice(start, end)) > maxWidth) {
+      const breakAt = afterBlank > start ? afterBlank : index;
+      lines.push(line.slice(start, breakAt).trimEnd());
+      start = breakAt;
+      while (line[start] === " ") start++;
+    }
   }
   if (start < line.length || lines.length === 0) lines.push(line.slice(start));
   return lines;
 }
 
 export function wrapText(measure: TextMeasure, value: string, maxWidth: number): string[] {
-  return value.split("\n").flatMap((line) => wrapLine(measure, line, Math.max(1, maxWidth)));
+  return hardLines(value).flatMap((line) => wrapLine(measure, line, Math.max(1, maxWidth)));
 }

@@ -1,0 +1,115 @@
+import { describe, expect, it } from "vitest";
+import type { PageText } from "./document.ts";
+import { boxCorners } from "./rotatedBox.ts";
+import { type MeasureText, wrapText } from "./textLayout.ts";
+import {
+  longestLineWidth,
+  raiseToText,
+  resizeTextFromCorner,
+  scaleTexts,
+  shrinkToLongestLine,
+  textMinScale,
+} from "./texts.ts";
+
+/** Every character is half as wide as the font is high, a Chinese one twice that. */
+const measure: MeasureText = ({ fontSize }) => ({
+  width: (line) => [...line].reduce((width, letter) => width + (letter > "⺀" ? fontSize : fontSize / 2), 0),
+  lineHeight: fontSize,
+});
+
+function box(changes: Partial<PageText> = {}): PageText {
+  return {
+    id: "text",
+    text: "lesson",
+    centerX: 300,
+    centerY: 200,
+    width: 200,
+    height: 50,
+    angleDegrees: 0,
+    zIndex: 1,
+    aboveInk: false,
+    fontFamily: "",
+    fontSize: 28,
+    fontBold: false,
+    color: "#ffffff",
+    ...changes,
+  };
+}
+
+const topLeft = (item: PageText) => boxCorners(item)[0];
+
+describe("wrapping", () => {
+  const font = measure(box({ fontSize: 20 }));
+  it.each([
+    ["breaks after blanks", "a b c d", 20, ["a", "b", "c", "d"]],
+    ["lets the blank at a break hang", "ab cd", 20, ["ab", "cd"]],
+    ["breaks a word only when it must", "to extraordinary", 60, ["to", "extrao", "rdinar", "y"]],
+    ["breaks Chinese anywhere", "今天我们写字", 45, ["今天", "我们", "写字"]],
+    ["keeps a character that is too wide", "字写", 5, ["字", "写"]],
+    ["keeps composed characters whole", "👩🏽‍🏫👩🏽‍🏫", 1, ["👩🏽‍🏫", "👩🏽‍🏫"]],
+    ["keeps empty lines", "a\n\nb\n", 50, ["a", "", "b", ""]],
+    ["keeps blanks at the start", "  a", 50, ["  a"]],
+  ])("%s", (_case, value, width, lines) => {
+    expect(wrapText(font, value, width)).toEqual(lines);
+  });
+});
+
+describe("scaling", () => {
+  it.each([
+    ["the height", { height: 60, fontSize: 80 }, 0.01, { width: 60, height: 18, fontSize: 24 }],
+    ["the font", { height: 60 }, 0.01, { fontSize: 20 }],
+    ["the greatest scale", {}, 100, { width: 10_000, height: 2_500 }],
+  ])("stops at %s", (_case, start, scale, end) => {
+    expect(scaleTexts([box(start)], scale, { x: 0, y: 0 })[0]).toMatchObject(end);
+  });
+
+  it("keeps a group together about its anchor", () => {
+    const group = [box(), box({ centerX: 500, width: 400 })];
+    expect(textMinScale(group)).toBeCloseTo(20 / 28);
+    const [first, second] = scaleTexts(group, 2, { x: 200, y: 100 });
+    expect(first).toMatchObject({ centerX: 400, centerY: 300, width: 400, fontSize: 56 });
+    expect(second).toMatchObject({ centerX: 800, centerY: 300, width: 800, fontSize: 56 });
+  });
+});
+
+describe("dragging a corner", () => {
+  const start = box();
+  const anchor = { x: 200, y: 175 };
+  const drag = (dx: number, dy: number) =>
+    resizeTextFromCorner(start, "br", anchor, { x: 400 + dx, y: 225 + dy }, measure);
+
+  it.each([
+    ["along the diagonal", 200, 50, { width: 400, fontSize: 56 }],
+    ["straight down", 0, 50, { width: 228, fontSize: 56 }],
+    ["a little sideways", 20, 0, { width: 200, fontSize: 28 }],
+    ["further sideways", 60, 0, { width: 232, fontSize: 28 }],
+    ["far too small", -190, -49, { fontSize: 20 }],
+    ["far too large", 4000, 1000, { fontSize: 200 }],
+  ])("%s", (_case, dx, dy, size) => {
+    const resized = drag(dx, dy);
+    expect(resized).toMatchObject(size);
+    expect(topLeft(resized).x).toBeCloseTo(anchor.x);
+    expect(topLeft(resized).y).toBeCloseTo(anchor.y);
+  });
+});
+
+describe("fitting the box to its text", () => {
+  const turned = box({ angleDegrees: 37, width: 400, text: "one\r\nlonger line" });
+
+  it("narrows it, its top left corner fixed", () => {
+    const shrunk = shrinkToLongestLine(turned, measure);
+    expect(shrunk.text).toBe("one\nlonger line");
+    expect(shrunk.width).toBe(longestLineWidth(shrunk, measure));
+    expect(topLeft(shrunk).x).toBeCloseTo(topLeft(turned).x);
+    expect(topLeft(shrunk).y).toBeCloseTo(topLeft(turned).y);
+    expect(shrinkToLongestLine(shrunk, measure)).toEqual(shrunk);
+  });
+
+  it("raises one that would cut off its last lines, and leaves a higher one alone", () => {
+    const cramped = box({ width: 60, text: "one two three four" });
+    const raised = raiseToText(cramped, measure);
+    expect(raised).toMatchObject({ width: 60, height: 6 * 28 + 9 });
+    expect(topLeft(raised)).toEqual(topLeft(cramped));
+    expect(raiseToText(box({ height: 300 }), measure).height).toBe(300);
+  });
+});

@@ -1,0 +1,178 @@
+import { currentLanguage, text } from "../language.ts";
+import type { PageText, Point } from "./document.ts";
+import {
+  boxCorners,
+  type Corner,
+  cornerFreeSize,
+  isVisibleBox,
+  radians,
+  sizeFromAnchor,
+} from "./rotatedBox.ts";
+import {
+  drawnFontSize,
+  hardLines,
+  type MeasureText,
+  measureText,
+  minFont,
+  normalizeLineEnds,
+  textPadding,
+  useFont,
+  wrapText,
+} from "./textLayout.ts";
+import type { Surface } from "./zoom.ts";
+
+const maxFont = 200;
+const minWidth = 40;
+const minHeight = 18;
+/** Bounds of one scaling gesture. */
+const minScale = 0.05;
+const maxScale = 50;
+/** Smaller changes of a side are left alone, so that a box measured again does not creep. */
+const sameSide = 0.5;
+
+/** The smallest scale that keeps every text at its least width, height and font; 0 for none. */
+export function textMinScale(items: readonly PageText[]): number {
+  const share = (least: number, side: number) => least / Math.max(0.01, side);
+  return items.reduce(
+    (scale, { width, height, fontSize }) =>
+      Math.max(scale, share(minWidth, width), share(minHeight, height), share(minFont, fontSize)),
+    0,
+  );
+}
+
+/** The texts anew, scaled about the anchor from what they were when the gesture began. */
+export function scaleTexts(start: readonly PageText[], scale: number, anchor: Point): PageText[] {
+  const factor = Math.min(maxScale, Math.max(scale, textMinScale(start)));
+  return start.map((item) => ({
+    ...item,
+    centerX: anchor.x + (item.centerX - anchor.x) * factor,
+    centerY: anchor.y + (item.centerY - anchor.y) * factor,
+    width: item.width * factor,
+    height: item.height * factor,
+    fontSize: Math.max(minFont, item.fontSize * factor),
+  }));
+}
+
+export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {
+  return { ...item, id: crypto.randomUUID(), centerX: item.centerX + dx, centerY: item.centerY + dy };
+}
+
+/**
+ * The text as it is when one corner was dragged from where it was in `start`. The font follows the height. The
+ * width follows the font, so that the lines stay as they are, until the pointer leaves the diagonal by more than
+ * a letter.
+ */
+export function resizeTextFromCorner(
+  start: PageText,
+  corner: Corner,
+  anchor: Point,
+  drag: Point,
+  measure: MeasureText = measureText,
+): PageText {
+  const { width: startWidth, height: startHeight, fontSize: startFont, angleDegrees } = start;
+  const asked = cornerFreeSize(angleDegrees, corner, anchor, drag);
+  const fontSize = clamp(startFont * clamp(asked.height / startHeight, minScale, maxScale), minFont, maxFont);
+  const aside = asked.width - startWidth - ((asked.height - startHeight) * startWidth) / startHeight;
+  const extra = Math.sign(aside) * Math.max(0, Math.abs(aside) - Math.max(28, startFont));
+  const leastWidth = Math.max(minWidth, startWidth * minScale);
+  const width = clamp(
+    startWidth * (fontSize / startFont) + extra,
+    leastWidth,
+    Math.max(leastWidth, startWidth * maxScale),
+  );
+  const resized = { ...start, text: normalizeLineEnds(start.text), fontSize, width };
+  return sizeFromAnchor(resized, corner, anchor, width, wrappedHeight(resized, measure));
+}
+
+/** The box in another size; its own top left corner stays where it is on the board. */
+function sizeFromTopLeft(item: PageText, width: number, height: number): PageText {
+  const [topLeft] = boxCorners(item);
+  return sizeFromAnchor(item, "br", topLeft, width, height);
+}
+
+/** The text in a box as narrow as its longest line allows and as high as its lines need. */
+export function shrinkToLongestLine(item: PageText, measure: MeasureText = measureText): PageText {
+  const normal = { ...item, text: normalizeLineEnds(item.text) };
+  const longest = longestLineWidth(normal, measure);
+  const width = Math.max(minWidth, longest < item.width - sameSide ? longest : item.width);
+  const height = wrappedHeight({ ...normal, width }, measure);
+  const same = Math.abs(width - item.width) < sameSide && Math.abs(height - item.height) < sameSide;
+  return same ? normal : sizeFromTopLeft(normal, width, height);
+}
+
+/** The text in a box at least as high as its lines need, so that none is cut off. */
+export function raiseToText(item: PageText, measure: MeasureText = measureText): PageText {
+  const height = wrappedHeight(item, measure);
+  return height > item.height + sameSide ? sizeFromTopLeft(item, item.width, height) : item;
+}
+
+/** The width of a box that holds every line without wrapping it. */
+export function longestLineWidth(item: PageText, measure: MeasureText = measureText): number {
+  const font = measure(item);
+  const widths = hardLines(item.text).map(
+    (line) => Math.ceil(font.width(line || " ") + 2 * textPadding(item).x) + 1,
+  );
+  return Math.max(minWidth, ...widths);
+}
+
+/** The height that the text needs at the box's width. */
+export function wrappedHeight(item: PageText, measure: MeasureText = measureText): number {
+  const font = measure(item);
+  const padding = textPadding(item);
+  const lines = wrapText(font, item.text || " ", Math.max(minWidth, item.width) - 2 * padding.x).length;
+  const measured = lines * font.lineHeight + 2 * padding.y;
+  return Math.max(minHeight, drawnFontSize(item) + 2 * padding.y, Math.ceil(measured) + 1);
+}
+
+/** Whether an edit left the text as it was, for undo. */
+export function sameText(a: PageText, b: PageText): boolean {
+  const near = (x: number, y: number, reach: number) => Math.abs(x - y) <= reach;
+  return (
+    a.text === b.text &&
+    a.aboveInk === b.aboveInk &&
+    a.zIndex === b.zIndex &&
+    a.fontBold === b.fontBold &&
+    a.fontFamily === b.fontFamily &&
+    a.color === b.color &&
+    near(a.centerX, b.centerX, sameSide) &&
+    near(a.centerY, b.centerY, sameSide) &&
+    near(a.width, b.width, sameSide) &&
+    near(a.height, b.height, sameSide) &&
+    near(a.angleDegrees, b.angleDegrees, 0.05) &&
+    near(a.fontSize, b.fontSize, 0.05)
+  );
+}
+
+/** Draws the texts from the lowest to the highest, but for the one that is being edited. */
+export function drawPageTexts(surface: Surface, items: readonly PageText[], skipId?: string): void {
+  const shown = items.filter((item) => isVisibleBox(item) && item.id !== skipId);
+  for (const item of shown.sort((a, b) => a.zIndex - b.zIndex)) drawItem(surface, item);
+}
+
+function drawItem(surface: Surface, item: PageText): void {
+  const { width, height } = item;
+  const blank = item.text.trim() === "";
+  surface.save();
+  surface.translate(item.centerX, item.centerY);
+  surface.rotate(radians(item.angleDegrees));
+  surface.beginPath();
+  surface.rect(-width / 2, -height / 2, width, height);
+  surface.clip();
+  if (blank) surface.globalAlpha *= 0.55;
+  surface.fillStyle = item.color;
+  const font = useFont(surface, item);
+  const padding = textPadding(item);
+  const fromRight = currentLanguage() === "ar";
+  surface.textAlign = fromRight ? "right" : "left";
+  surface.textBaseline = "top";
+  const x = fromRight ? width / 2 - padding.x : -width / 2 + padding.x;
+  const shown = blank ? text("text.placeholder") : item.text;
+  wrapText(font, shown, width - 2 * padding.x).forEach((line, index) => {
+    if (line) surface.fillText(line, x, -height / 2 + padding.y + index * font.lineHeight);
+  });
+  surface.restore();
+}
+
+function clamp(value: number, low: number, high: number): number {
+  return Math.min(high, Math.max(low, value));
+}
