@@ -12,13 +12,15 @@ export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => voi
   const before = document.activeElement;
   if (boxes.length === 0) document.addEventListener("keydown", onTab, true);
   boxes.push(box);
-  first.focus({ preventScroll: true });
+  // The ring shows once the keyboard is used.
+  first.focus({ preventScroll: true, focusVisible: false });
   return () => {
     const index = boxes.indexOf(box);
     if (index < 0) return;
+    const wasTop = index === boxes.length - 1;
     boxes.splice(index, 1);
     if (boxes.length === 0) document.removeEventListener("keydown", onTab, true);
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    if (wasTop && before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: false });
   };
 }
 

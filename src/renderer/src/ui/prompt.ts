@@ -4,6 +4,7 @@
  *     choices: [{ id: "save", label: text("dialog.save_btn") }, { id: "cancel", label: text("common.cancel") }] });
  */
 import { appIcon } from "./appIcon.ts";
+import "./controls.css";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
 import { keepFocus } from "./focus.ts";
