@@ -1,0 +1,50 @@
+/** Reads values out of parsed JSON that may hold anything. */
+
+export type FileRecord = Record<string, unknown>;
+
+/**
+ * No board reaches this far, in dip. Painters and erasers take time with the length of what they are given, so a
+ * larger number counts as missing.
+ */
+const farthest = 1e6;
+
+export function isRecord(value: unknown): value is FileRecord {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** The member of that key, else the first one that is spelled like it in any letter case. */
+export function pick(record: FileRecord, key: string): unknown {
+  const exact = record[key];
+  if (exact !== undefined) return exact;
+  for (const name in record) {
+    if (name.length === key.length && name.toLowerCase() === key.toLowerCase()) return record[name];
+  }
+  return undefined;
+}
+
+export function pickNumber(record: FileRecord, key: string): number | undefined {
+  const value = pick(record, key);
+  return typeof value === "number" && Number.isFinite(value) ? value : undefined;
+}
+
+export function asLength(value: unknown): number | undefined {
+  return typeof value === "number" && Math.abs(value) <= farthest ? value : undefined;
+}
+
+export function pickLength(record: FileRecord, key: string): number | undefined {
+  return asLength(pick(record, key));
+}
+
+export function pickText(record: FileRecord, key: string): string {
+  const value = pick(record, key);
+  return typeof value === "string" ? value : "";
+}
+
+export function pickFlag(record: FileRecord, key: string): boolean {
+  return pick(record, key) === true;
+}
+
+export function pickList(record: FileRecord, key: string): unknown[] {
+  const value = pick(record, key);
+  return Array.isArray(value) ? value : [];
+}

@@ -1,0 +1,137 @@
+import { inkWidth } from "../../ink/width.ts";
+import { cssToArgb, highlighterArgb } from "../color.ts";
+import type {
+  BoardDocument,
+  BoardPage,
+  PageImage,
+  PageText,
+  Stroke,
+  StrokePoint,
+  SubBoard,
+} from "../document.ts";
+import { maxPages } from "../pages.ts";
+import {
+  type BoardFile,
+  type BoardFileImage,
+  type BoardFilePage,
+  type BoardFileStroke,
+  type BoardFileSubBoard,
+  type BoardFileText,
+  defaultHighlighterWidth,
+  defaultPenWidth,
+  isSignId,
+  maxSubBoardPages,
+} from "./format.ts";
+
+/** A smaller canvas is one that is not laid out yet. */
+const minCanvasDip = 64;
+
+/** Nib strokes keep the nib's share of the pressure, other strokes the width that the board paints. */
+function fileWidth(stroke: Stroke, point: StrokePoint): number {
+  if (!stroke.baseWidth || stroke.baseWidth <= 0) return inkWidth(stroke, point);
+  return stroke.baseWidth * Math.min(1, Math.max(0, point.pressure));
+}
+
+function savedBase(stroke: Stroke): number {
+  if (stroke.baseWidth && stroke.baseWidth > 0.01) return stroke.baseWidth;
+  if (stroke.kind === "highlighter") return stroke.size > 0.5 ? stroke.size : defaultHighlighterWidth;
+  const widest = stroke.points.reduce((most, point) => Math.max(most, inkWidth(stroke, point)), 0);
+  return widest >= 0.5 ? widest : defaultPenWidth;
+}
+
+function writeStroke(stroke: Stroke): BoardFileStroke {
+  const highlighter = stroke.kind === "highlighter";
+  return {
+    Points: stroke.points.map(({ x, y }) => ({ X: x, Y: y })),
+    Widths: highlighter ? null : stroke.points.map((point) => fileWidth(stroke, point)),
+    ColorArgb: highlighter ? highlighterArgb(stroke.color) : cssToArgb(stroke.color),
+    BaseWidth: savedBase(stroke),
+    IsHighlighter: highlighter || null,
+    ShapeGroupId: stroke.shapeGroupId ?? null,
+    GlassContour: stroke.glass || null,
+    ...(stroke.signClientId && isSignId(stroke.signClientId) ? { SignClientId: stroke.signClientId } : {}),
+  };
+}
+
+function writeStrokes(strokes: readonly Stroke[]): BoardFileStroke[] {
+  return strokes.filter(({ points }) => points.length > 0).map(writeStroke);
+}
+
+function writeImage(image: PageImage): BoardFileImage {
+  return {
+    Id: image.id,
+    PngBase64: image.pngBase64,
+    CenterX: image.centerX,
+    CenterY: image.centerY,
+    Width: image.width,
+    Height: image.height,
+    AngleDegrees: image.angleDegrees,
+    ZIndex: image.zIndex,
+    IsAboveInk: image.aboveInk,
+  };
+}
+
+function writeText(text: PageText): BoardFileText {
+  return {
+    Id: text.id,
+    Text: text.text,
+    CenterX: text.centerX,
+    CenterY: text.centerY,
+    Width: text.width,
+    Height: text.height,
+    AngleDegrees: text.angleDegrees,
+    ZIndex: text.zIndex,
+    IsAboveInk: text.aboveInk,
+    FontFamily: text.fontFamily,
+    FontSize: text.fontSize,
+    FontBold: text.fontBold,
+    ColorArgb: cssToArgb(text.color),
+  };
+}
+
+function writePage(
+  page: BoardPage,
+  canvas: Pick<BoardFilePage, "CanvasWidthDip" | "CanvasHeightDip">,
+): BoardFilePage {
+  return {
+    BackgroundArgb: cssToArgb(page.background),
+    BackgroundImagePngBase64: page.backgroundImage ?? null,
+    Strokes: writeStrokes(page.strokes),
+    Images: page.images.length > 0 ? page.images.map(writeImage) : null,
+    Texts: page.texts.length > 0 ? page.texts.map(writeText) : null,
+    ...canvas,
+    ProjectionWidthDip: page.projectionWidth ?? null,
+    ProjectionHeightDip: page.projectionHeight ?? null,
+  };
+}
+
+/** Empty pages after the last inked one and the one in view are left out. */
+function writeSubBoard(subBoard: SubBoard): BoardFileSubBoard | undefined {
+  const pages = subBoard.pages.map(writeStrokes);
+  const lastInked = pages.findLastIndex((strokes) => strokes.length > 0);
+  if (lastInked < 0) return undefined;
+  const written = pages.slice(0, Math.min(Math.max(lastInked, subBoard.pageIndex) + 1, maxSubBoardPages));
+  return {
+    CurrentPageIndex: Math.min(Math.max(subBoard.pageIndex, 0), written.length - 1),
+    CanvasWidthDip: subBoard.width >= 1 ? subBoard.width : null,
+    CanvasHeightDip: subBoard.height >= 1 ? subBoard.height : null,
+    Pages: written,
+  };
+}
+
+/** The text of a board file; the canvas is the one that the pages are laid out for. */
+export function writeQuillet(
+  document: BoardDocument,
+  canvasWidth: number,
+  canvasHeight: number,
+  pageCap = maxPages,
+): string {
+  const known = canvasWidth >= minCanvasDip && canvasHeight >= minCanvasDip;
+  const canvas = { CanvasWidthDip: known ? canvasWidth : null, CanvasHeightDip: known ? canvasHeight : null };
+  const subBoard = document.subBoard && writeSubBoard(document.subBoard);
+  const file: BoardFile = {
+    Pages: document.pages.slice(0, pageCap).map((page) => writePage(page, canvas)),
+    ...(subBoard ? { BoardInBoard: subBoard } : {}),
+  };
+  return JSON.stringify(file, null, 2);
+}
