@@ -1,0 +1,42 @@
+/** Whether the platform reports how large a finger or pen on the screen is. */
+export function contactSizeAvailable(): boolean {
+  return !/Linux|Macintosh/.test(navigator.userAgent);
+}
+
+/** Whether screen pens report a pressure worth a switch. */
+export function pressureToggleAvailable(): boolean {
+  return !navigator.userAgent.includes("Macintosh");
+}
+
+/** The larger side of a screen contact in px; 0 when its size was not reported. */
+export function screenContactSize(width: number, height: number): number {
+  const size = Math.max(width, height);
+  return size > 1 ? size : 0;
+}
+
+/** Whether a contact erases by its size; right after an eraser lifted it does whatever its size. */
+export function autoErase(size: number, gate: number, graceActive: boolean): boolean {
+  return graceActive || size >= gate;
+}
+
+/** How long after an eraser lifted the next contact still erases. */
+const graceMs = 200;
+
+export interface EraserGrace {
+  active(): boolean;
+  arm(): void;
+  clear(): void;
+}
+
+export function createEraserGrace(): EraserGrace {
+  let until = 0;
+  return {
+    active: () => performance.now() < until,
+    arm: () => {
+      until = performance.now() + graceMs;
+    },
+    clear: () => {
+      until = 0;
+    },
+  };
+}
