@@ -99,25 +99,26 @@ export interface BoardListing {
   forgetBoard(path: string): void;
 }
 
-export function createWindowsListing(load: () => WindowsHid): BoardListing {
+export function createWindowsListing(load: () => Promise<WindowsHid>): BoardListing {
   const identities = new Map<string, BoardIdentity>();
-  let windows: WindowsHid | null = null;
-  const system = () => {
-    windows ??= load();
-    return windows;
-  };
-
-  function describeBoard(path: string): BoardIdentity {
-    const known = identities.get(path);
-    if (known) return known;
-    const { identity, remember } = readOnce(system(), path);
-    if (remember) identities.set(path, identity);
-    return identity;
+  let loaded: WindowsHid | null = null;
+  async function system() {
+    loaded ??= await load();
+    return loaded;
   }
 
   return {
-    listBoards: async () => presentBoardPaths(system()).map(describeBoard),
-    presentPaths: async () => presentBoardPaths(system()),
+    async listBoards() {
+      const windows = await system();
+      return presentBoardPaths(windows).map((path) => {
+        const known = identities.get(path);
+        if (known) return known;
+        const { identity, remember } = readOnce(windows, path);
+        if (remember) identities.set(path, identity);
+        return identity;
+      });
+    },
+    presentPaths: async () => presentBoardPaths(await system()),
     forgetBoard(path) {
       identities.delete(path);
     },

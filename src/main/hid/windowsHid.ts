@@ -1,5 +1,3 @@
-import { createRequire } from "node:module";
-
 /** What Windows itself tells about HID devices. Lists and identities come without opening a device for use. */
 export interface WindowsHid {
   /** The length, in characters, of the list of present HID interfaces. */
@@ -19,8 +17,8 @@ const attributesSize = 12;
 const productNameSize = 512;
 
 /** Records pass as plain bytes: their layouts are the same on every Windows. */
-export function loadWindowsHid(): WindowsHid {
-  const koffi: typeof import("koffi") = createRequire(import.meta.url)("koffi");
+export async function loadWindowsHid(): Promise<WindowsHid> {
+  const { default: koffi } = await import("koffi");
   const hid = koffi.load("hid.dll");
   const configuration = koffi.load("cfgmgr32.dll");
   const kernel = koffi.load("kernel32.dll");
