@@ -1,11 +1,11 @@
-import { readFile } from "node:fs/promises";
 import type { AppConfig } from "../../shared/config.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { isRecord, readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
 import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
 import { applyPatch, toPageConfig } from "./pageView.ts";
 import { findShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
-import { type ConfigFile, isRecord, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
+import { type ConfigFile, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
 
 export interface ConfigHost {
   /** The path of "config.json". */
@@ -17,8 +17,6 @@ export interface ConfigHost {
 }
 
 export type ConfigStore = ReturnType<typeof createConfigStore>;
-
-const isMissing = (error: unknown) => error instanceof Error && "code" in error && error.code === "ENOENT";
 
 export function createConfigStore(host: ConfigHost) {
   const enqueue = createJobQueue();
@@ -40,19 +38,16 @@ export function createConfigStore(host: ConfigHost) {
 
   /** Takes the file's settings over; true when it has to be written again. */
   async function read(): Promise<boolean> {
-    try {
-      const text = await readFile(host.file, "utf8");
-      const source: unknown = JSON.parse(text.replace(/^\uFEFF/, ""));
-      if (!isRecord(source)) return false;
-      const { repaired, ...file } = readConfigFile(source);
-      current = file;
-      saving = true;
-      return repaired;
-    } catch (error) {
-      if (!isMissing(error)) return false;
+    const source = await readJson(host.file).catch(() => null);
+    if (source === undefined) {
       saving = true;
       return true;
     }
+    if (!isRecord(source)) return false;
+    const { repaired, ...file } = readConfigFile(source);
+    current = file;
+    saving = true;
+    return repaired;
   }
 
   return {

@@ -1,11 +1,7 @@
 import { parseHexArgb } from "../../shared/argb.ts";
 import { normalizeLanguageCode } from "../../shared/languages.ts";
+import type { JsonRecord } from "../files/readJson.ts";
 import { clampRadius, snapHighlighterWidth, snapPenWidth } from "./values.ts";
-
-export type JsonRecord = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Reads one value of the file; undefined stands for a missing key. */
 type Rule<Value> = (value: unknown) => Value;

@@ -1,0 +1,127 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createBoardFiles, type FileDialogs } from "./boardFiles.ts";
+
+let folder: string;
+const save = vi.fn<FileDialogs["save"]>();
+const open = vi.fn<FileDialogs["open"]>();
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 0, 31, 9, 5) });
+  folder = await mkdtemp(join(tmpdir(), "boards-"));
+  await mkdir(join(folder, "share"));
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.resetAllMocks();
+  await rm(folder, { recursive: true });
+});
+
+const createFiles = () =>
+  createBoardFiles({ dialogs: { save, open }, shareDirectory: async () => join(folder, "share") });
+
+const at = (...names: string[]) => join(folder, ...names);
+
+test("the save dialog proposes the board's own name, else the time, where files were last chosen", async () => {
+  const files = createFiles();
+  save.mockResolvedValue(null);
+  await files.pickSave(null, at("lesson.QUILLET"), "Boards", "  ");
+  expect(save).toHaveBeenLastCalledWith(null, at("lesson.QUILLET"), [
+    { name: "Boards", extensions: ["quillet"] },
+  ]);
+
+  save.mockResolvedValue(at("share", "report.PDF"));
+  expect(await files.pickSave(null, "", " ", " PDF ")).toEqual({
+    path: at("share", "report.PDF"),
+    format: "pdf",
+  });
+  expect(save).toHaveBeenLastCalledWith(null, at("share", "20260131-0905.quillet"), [
+    { name: "Quillet", extensions: ["quillet"] },
+    { name: "PDF", extensions: ["pdf"] },
+  ]);
+
+  await files.pickSave(null, at("slides.pdf"), "", "");
+  expect(save.mock.lastCall?.[1]).toBe(at("share", "20260131-0905.quillet"));
+});
+
+test("a completed name that would replace a file nobody was asked about goes through the dialog again", async () => {
+  const files = createFiles();
+  await writeFile(at("notes.txt.quillet"), "old");
+  save.mockResolvedValueOnce(at("notes.txt")).mockResolvedValueOnce(null);
+  expect(await files.pickSave(null, "", "", "")).toBeNull();
+  expect(save.mock.lastCall?.[1]).toBe(at("notes.txt.quillet"));
+
+  save.mockResolvedValueOnce(at("notes.txt")).mockResolvedValueOnce(at("notes.txt.quillet"));
+  const target = await files.pickSave(null, "", "", "");
+  expect(target).toEqual({ path: at("notes.txt.quillet"), format: "quillet" });
+
+  save.mockResolvedValueOnce(at("fresh"));
+  expect((await files.pickSave(null, "", "", ""))?.path).toBe(at("fresh.quillet"));
+});
+
+test("a grant is good for one write to its own path", async () => {
+  const files = createFiles();
+  const path = at("lesson.quillet");
+  const pick = async (chosen: string | null) => {
+    save.mockResolvedValueOnce(chosen);
+    await files.pickSave(null, "", "", "PDF");
+  };
+  await expect(files.writeSave(path, "text")).rejects.toThrow("path");
+
+  await pick(path);
+  await expect(files.writeSave(at("other.quillet"), "text")).rejects.toThrow("path");
+  await files.writeSave(path, "text");
+  expect(await readFile(path, "utf8")).toBe("text");
+  await expect(files.writeSave(path, "text")).rejects.toThrow("path");
+
+  await pick(path);
+  await expect(files.writeSave(path, new Uint8Array([1]))).rejects.toThrow("empty");
+  await expect(files.writeSave(path, "text")).rejects.toThrow("path");
+  for (const revoke of [files.cancelSave, () => pick(null)]) {
+    await pick(path);
+    await revoke();
+    await expect(files.writeSave(path, "text")).rejects.toThrow("path");
+  }
+
+  await pick(at("a.pdf"));
+  await expect(files.writeSave(at("a.pdf"), new Uint8Array())).rejects.toThrow("empty");
+  await pick(path);
+  await files.writeSave(path, "");
+  expect(await readFile(path, "utf8")).toBe("");
+});
+
+test("boards open as text and PDFs as bytes", async () => {
+  const files = createFiles();
+  await writeFile(at("lesson.quillet"), "{ä}");
+  await writeFile(at("slides.PDF"), new Uint8Array([1, 2]));
+  open.mockResolvedValueOnce(at("lesson.quillet"));
+  expect(await files.openBoard(null, "", "", "", "   ")).toEqual({
+    path: at("lesson.quillet"),
+    kind: "board",
+    json: "{ä}",
+  });
+  expect(open).toHaveBeenLastCalledWith(null, at("share"), [{ name: "Quillet", extensions: ["quillet"] }]);
+
+  open.mockResolvedValueOnce(at("slides.PDF"));
+  const opened = await files.openBoard(null, "", "", "Boards", "PDF");
+  expect(opened).toMatchObject({ kind: "pdf", data: Buffer.from([1, 2]) });
+  expect(open).toHaveBeenLastCalledWith(null, folder, [
+    { name: "All", extensions: ["quillet", "pdf"] },
+    { name: "Boards", extensions: ["quillet"] },
+    { name: "PDF", extensions: ["pdf"] },
+  ]);
+
+  open.mockResolvedValueOnce(null);
+  expect(await files.openBoard(null, "", "", "", "")).toBeNull();
+});
+
+test("the meeting's PDF of one minute replaces the one before", async () => {
+  const files = createFiles();
+  await expect(files.saveMeetingPdf(new Uint8Array())).rejects.toThrow("empty");
+  await files.saveMeetingPdf(new Uint8Array([1]));
+  const path = await files.saveMeetingPdf(new Uint8Array([2]));
+  expect(await readdir(at("share"))).toEqual(["20260131-0905.pdf"]);
+  expect(await readFile(path)).toEqual(Buffer.from([2]));
+});

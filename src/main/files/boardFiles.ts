@@ -1,0 +1,113 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { BrowserWindow, FileFilter } from "electron";
+import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
+import { minuteStamp } from "../../shared/minuteStamp.ts";
+import { replaceFile } from "./replaceFile.ts";
+import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
+
+export interface FileDialogs {
+  /** The chosen path; null when the dialog was cancelled. */
+  save(asker: BrowserWindow | null, defaultPath: string, filters: FileFilter[]): Promise<string | null>;
+  open(asker: BrowserWindow | null, defaultPath: string, filters: FileFilter[]): Promise<string | null>;
+}
+
+export interface BoardFilesHost {
+  dialogs: FileDialogs;
+  shareDirectory(): Promise<string>;
+}
+
+/** Opens and saves boards and PDFs. A page can write only to the file that a save dialog granted, and only once. */
+export function createBoardFiles(host: BoardFilesHost) {
+  let grant: SaveTarget | null = null;
+  let lastDirectory = "";
+
+  function browseDirectory(currentFile: string): Promise<string> | string {
+    if (lastDirectory && existsSync(lastDirectory)) return lastDirectory;
+    const current = currentFile && dirname(currentFile);
+    return current && existsSync(current) ? current : host.shareDirectory();
+  }
+
+  function rememberDirectory(path: string): void {
+    const directory = dirname(path);
+    if (existsSync(directory)) lastDirectory = directory;
+  }
+
+  const boardFilter = (label: string): FileFilter => ({
+    name: label.trim() ? label : "Quillet",
+    extensions: ["quillet"],
+  });
+  const pdfFilter = (label: string): FileFilter => ({ name: label.trim(), extensions: ["pdf"] });
+
+  async function pickTarget(
+    asker: BrowserWindow | null,
+    proposed: string,
+    filters: FileFilter[],
+  ): Promise<SaveTarget | null> {
+    const chosen = await host.dialogs.save(asker, proposed, filters);
+    if (!chosen) return null;
+    const target = completeSavePath(chosen);
+    // The dialog asked about replacing the name as it was typed, so a completed one goes through it again.
+    if (target.path !== chosen && existsSync(target.path)) return pickTarget(asker, target.path, filters);
+    return target;
+  }
+
+  return {
+    async pickSave(
+      asker: BrowserWindow | null,
+      currentFile: string,
+      boardLabel: string,
+      pdfLabel: string,
+    ): Promise<SaveTarget | null> {
+      const name = isBoardFile(currentFile) ? basename(currentFile) : `${minuteStamp()}.quillet`;
+      const filters = [boardFilter(boardLabel)];
+      if (pdfLabel.trim()) filters.push(pdfFilter(pdfLabel));
+      grant = await pickTarget(asker, join(await browseDirectory(currentFile), name), filters);
+      if (grant) rememberDirectory(grant.path);
+      return grant;
+    },
+
+    async writeSave(path: string, data: string | Uint8Array): Promise<void> {
+      if (path !== grant?.path) throw new Error("path");
+      const { format } = grant;
+      grant = null;
+      const fits =
+        format === "pdf" ? data instanceof Uint8Array && data.length > 0 : typeof data === "string";
+      if (!fits) throw new Error("empty");
+      await replaceFile(path, data);
+    },
+
+    cancelSave(): void {
+      grant = null;
+    },
+
+    async openBoard(
+      asker: BrowserWindow | null,
+      currentFile: string,
+      allLabel: string,
+      boardLabel: string,
+      pdfLabel: string,
+    ): Promise<OpenedFile | null> {
+      const filters = [boardFilter(boardLabel)];
+      if (pdfLabel.trim()) {
+        filters.unshift({ name: allLabel.trim() ? allLabel : "All", extensions: ["quillet", "pdf"] });
+        filters.push(pdfFilter(pdfLabel));
+      }
+      const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
+      if (!path) return null;
+      rememberDirectory(path);
+      return isPdfFile(path)
+        ? { path, kind: "pdf", data: await readFile(path) }
+        : { path, kind: "board", json: await readFile(path, "utf8") };
+    },
+
+    /** Earlier PDFs of the same minute are replaced. */
+    async saveMeetingPdf(pdf: Uint8Array): Promise<string> {
+      if (!(pdf instanceof Uint8Array) || pdf.length === 0) throw new Error("empty");
+      const path = join(await host.shareDirectory(), `${minuteStamp()}.pdf`);
+      await replaceFile(path, pdf);
+      return path;
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import { rm } from "node:fs/promises";
+import type { SessionSnapshot } from "../../shared/files.ts";
+import { createJobQueue } from "../../shared/jobQueue.ts";
+import { isRecord, readJson } from "./readJson.ts";
+import { replaceFile } from "./replaceFile.ts";
+
+function readSnapshot(value: unknown): SessionSnapshot | null {
+  if (!isRecord(value) || typeof value.json !== "string" || !value.json) return null;
+  const index = value.currentIndex;
+  const page = typeof index === "number" && Number.isFinite(index) ? Math.max(0, Math.trunc(index)) : 0;
+  return { currentIndex: page, json: value.json };
+}
+
+/** The work that a board page leaves behind for its next start. */
+export function createSnapshotStore(path: string) {
+  const enqueue = createJobQueue();
+  return {
+    /** A payload without any work in it leaves the stored one as it is. */
+    save: (payload: unknown) =>
+      enqueue(async () => {
+        const snapshot = readSnapshot(payload);
+        if (snapshot) await replaceFile(path, JSON.stringify(snapshot));
+      }),
+    load: () =>
+      enqueue(() =>
+        readJson(path).then(readSnapshot, (error) => {
+          console.error("[main] the last session can't be read", error);
+          return null;
+        }),
+      ),
+    delete: () => enqueue(() => rm(path, { force: true })),
+  };
+}

@@ -1,0 +1,69 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createMeetingSetup } from "./meetingSetup.ts";
+import { createSnapshotStore } from "./snapshots.ts";
+
+let folder: string;
+let path: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "stores-"));
+  path = join(folder, "data", "store.json");
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(folder, { recursive: true });
+});
+
+test("a snapshot keeps the page and the board's text only", async () => {
+  const store = createSnapshotStore(path);
+  expect(await store.load()).toBeNull();
+  for (const [currentIndex, kept] of [
+    [2.7, 2],
+    [-3, 0],
+    ["4", 0],
+  ]) {
+    await store.save({ currentIndex, json: "{}", more: 1 });
+    expect(await readFile(path, "utf8")).toBe(`{"currentIndex":${kept},"json":"{}"}`);
+  }
+  await store.save({ currentIndex: 1, json: "" });
+  expect(await store.load()).toEqual({ currentIndex: 0, json: "{}" });
+  await Promise.all([store.delete(), store.delete()]);
+  expect(await store.load()).toBeNull();
+});
+
+test("a broken snapshot counts as none", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const store = createSnapshotStore(path);
+  await mkdir(join(folder, "data"));
+  for (const text of ["[]", '{"currentIndex":0,"js']) {
+    await writeFile(path, text);
+    expect(await store.load()).toBeNull();
+  }
+});
+
+test("the preview width is kept in its range beside keys of other versions", async () => {
+  await mkdir(join(folder, "data"));
+  await writeFile(path, '\uFEFF{"PagePreviewWidth": 300, "Other": [1]}');
+  const setup = createMeetingSetup(path);
+  expect(await setup.previewWidth()).toBe(300);
+  await setup.savePreviewWidth(1000);
+  expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ PagePreviewWidth: 480, Other: [1] });
+  await setup.savePreviewWidth(Number.NaN);
+  expect(await setup.previewWidth()).toBe(480);
+  await setup.savePreviewWidth(0);
+  expect(await createMeetingSetup(path).previewWidth()).toBe(280);
+});
+
+test("a set-up file that can't be read now is not written over", async () => {
+  // A folder stands in for a file that another program holds.
+  await mkdir(path, { recursive: true });
+  const setup = createMeetingSetup(path);
+  await setup.savePreviewWidth(400);
+  expect(await setup.previewWidth()).toBe(280);
+  await rm(path, { recursive: true });
+  await writeFile(path, '{"PagePreviewWidth": 350}');
+  expect(await setup.previewWidth()).toBe(350);
+});
