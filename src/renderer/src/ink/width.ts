@@ -1,0 +1,43 @@
+import type { Stroke, StrokePoint } from "../board/document.ts";
+import { boardZoomScale } from "../board/zoom.ts";
+
+/** Gives the width in dip of a stroke at one of its points. */
+export type InkWidth = (stroke: Stroke, point: StrokePoint) => number;
+
+/** A highlighter stroke is laid over the page once, with this opacity. */
+export const highlighterOpacity = 80 / 255;
+/** Diameter in dip of the meeting pen on the reference canvas. */
+const meetingPenBase = 3;
+const referenceWidth = 1920;
+const referenceHeight = 1080;
+/** Width in dip for each unit of half the pen's level at full pressure. */
+const penWidthFactor = 4.8;
+
+/** The width that files, thumbnails and exports take. */
+export const inkWidth: InkWidth = (stroke, { pressure, width = 0 }) => {
+  if (width > 0) return width;
+  if (stroke.kind === "highlighter") return highlighterWidth(stroke.size);
+  const force = Math.min(1, Math.max(0, pressure));
+  const { baseWidth = 0 } = stroke;
+  if (baseWidth > 0) return baseWidth * force * 2;
+  const level = stroke.size === 4 || stroke.size === 6 ? stroke.size : 2;
+  return (level / 2) * penWidthFactor * force;
+};
+
+/** The width on the board and for its erasers: ink looks as thick on a zoomed board as on a plain one. */
+export const paintedInkWidth: InkWidth = (stroke, point) => inkWidth(stroke, point) / boardZoomScale();
+
+export function highlighterWidth(size: number): number {
+  if (!Number.isFinite(size) || size < 14) return 12;
+  return size < 18 ? 16 : 20;
+}
+
+/** How much larger ink is on this canvas than on the reference canvas. */
+export function meetingLayoutScale(width: number, height: number): number {
+  if (width < 1 || height < 1) return 1;
+  return Math.min(3, Math.max(0.5, Math.sqrt((width / referenceWidth) * (height / referenceHeight))));
+}
+
+export function meetingPenWidth(width: number, height: number): number {
+  return meetingPenBase * meetingLayoutScale(width, height);
+}
