@@ -58,7 +58,10 @@ export function applyConfig(settings: BoardSettings, config: AppConfig): void {
   });
 }
 
-/** Whether the pen's colour and width are those of the thick pen. */
-export function editsThickPen(settings: BoardSettings): boolean {
-  return settings.dualPenEnabled && settings.inkTool === "pen" && settings.penSlot === 1;
+/** The fields that hold colour and width of the ink in use; the configuration names them alike. */
+export function inkFields({ inkTool, dualPenEnabled, penSlot }: BoardSettings) {
+  if (inkTool === "highlighter") return { color: "highlighterColor", size: "highlighterSize" } as const;
+  if (inkTool === "laser") return { color: "laserColor", size: "laserSize" } as const;
+  if (dualPenEnabled && penSlot === 1) return { color: "largePenColor", size: "largePenWidth" } as const;
+  return { color: "penColor", size: "penSize" } as const;
 }

@@ -7,7 +7,7 @@
 import type { MessageKey } from "../language.ts";
 import "./controls.css";
 import { element } from "./element.ts";
-import { setIcon } from "./icons.ts";
+import { type IconKey, setIcon } from "./icons.ts";
 
 export function textButton(
   key: MessageKey,
@@ -19,7 +19,7 @@ export function textButton(
   return button;
 }
 
-export function iconButton(icon: Parameters<typeof setIcon>[1], press: () => void): HTMLButtonElement {
+export function iconButton(icon: IconKey, press: (event: Event) => void): HTMLButtonElement {
   const button = element("button", { type: "button", class: "icon-button" });
   setIcon(button, icon);
   button.addEventListener("click", press);

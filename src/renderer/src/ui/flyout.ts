@@ -4,6 +4,7 @@
  *   flyout.toggle(button);
  * With `pin` it can be kept open and dragged by its head.
  */
+import { iconButton } from "./controls.ts";
 import { holdEscape } from "./escape.ts";
 import "./flyout.css";
 import { pointerDrag } from "./pointerDrag.ts";
@@ -20,8 +21,8 @@ export interface FlyoutOptions {
   gap?: number;
   margin?: number;
   pin?: {
+    /** Gets the pin at its end. */
     head: HTMLElement;
-    button: HTMLElement;
     /** What taking the pin out does: the flyout hides, or it goes back above its anchor. */
     unpinned: "hides" | "returns";
   };
@@ -96,7 +97,7 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   function setPin(next: Position | undefined): void {
     pinnedAt = next;
     panel.classList.toggle("pinned", isPinned());
-    pin?.button.setAttribute("aria-pressed", String(isPinned()));
+    button.ariaPressed = String(isPinned());
     holdKey();
   }
 
@@ -133,7 +134,9 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   panel.classList.add("flyout");
   panel.hidden = true;
   document.body.append(panel);
-  pin?.button.addEventListener("click", togglePin);
+  const button = iconButton("pin", togglePin);
+  button.classList.add("pin");
+  pin?.head.append(button);
   onPressOutside([panel], options.opener, () => {
     if (!isPinned()) close();
   });
