@@ -1,6 +1,7 @@
 import type { Point, Stroke } from "../board/document.ts";
 import { type Bounds, pointBounds, turnPoint } from "../board/rotatedBox.ts";
-import { paintedInkWidth } from "./width.ts";
+import { boardZoomScale } from "../board/zoom.ts";
+import { inkWidth, paintedInkWidth } from "./width.ts";
 
 /** One footprint of a board's eraser: a disc of diameter w, or a rectangle turned clockwise on screen. */
 export interface EraserMark {
@@ -68,22 +69,28 @@ function cutBy(stroke: Stroke, eraser: Footprint): Stroke[] | null {
   return pieces;
 }
 
-/** The box of a stroke's points, and half its greatest painted width. */
+/** The box of a stroke's points, and half its greatest width before zoom. */
 export interface StrokeBox extends Bounds {
   half: number;
 }
 
+/** A stroke on a page never changes, so its box is worked out once; a move of the eraser asks for every box. */
+const boxes = new WeakMap<Stroke, StrokeBox>();
+
 export function strokeBox(stroke: Stroke): StrokeBox | undefined {
+  const known = boxes.get(stroke);
+  if (known) return known;
   const bounds = pointBounds(stroke.points);
   if (!bounds) return undefined;
-  let width = 0;
-  for (const point of stroke.points) width = Math.max(width, paintedInkWidth(stroke, point));
-  return { ...bounds, half: width / 2 };
+  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
+  const box = { ...bounds, half: width / 2 };
+  boxes.set(stroke, box);
+  return box;
 }
 
 /** Whether painted ink in the box may lie within the radius of anything in the band. */
 export function near(box: StrokeBox, band: Bounds, radius: number): boolean {
-  const reach = radius + box.half;
+  const reach = radius + box.half / boardZoomScale();
   return (
     box.x - reach <= band.x + band.w &&
     box.x + box.w + reach >= band.x &&
