@@ -1,0 +1,55 @@
+import { expect, it } from "vitest";
+import { contentRect, dividerLines, hidLayoutDipScale, mapToSlot, slotRect } from "./layout.ts";
+
+it("puts a board's points into its letterbox", () => {
+  expect(contentRect(1, 1600, 900, 1920, 1080)).toEqual({ x: 0, y: 270, w: 960, h: 540 });
+  expect(contentRect(3, 1600, 900, 1920, 1080)).toEqual({ x: 480, y: 0, w: 960, h: 540 });
+  expect(mapToSlot(1, 0.5, 0.5, 1920, 1080, 1600, 900)).toEqual({ x: 480, y: 540 });
+  expect(mapToSlot(1, -0.2, 1.3, 1920, 1080, 1600, 900)).toEqual({ x: 0, y: 810 });
+});
+
+it("gives a board of unknown size its whole slot, and one without a slot nothing", () => {
+  expect(contentRect(7, 0, 0, 1000, 600)).toEqual({ x: 500, y: 0, w: 500, h: 300 });
+  expect([slotRect(0, 1000, 600), slotRect(19, 1000, 600), slotRect(5, 0, 0)]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+it.each([
+  [
+    [1, 6],
+    [
+      [true, 0.5],
+      [false, 0.5],
+    ],
+  ],
+  [
+    [4, 18],
+    [
+      [true, 0.333],
+      [true, 0.667],
+      [false, 0.5],
+    ],
+  ],
+  [
+    [0, 11],
+    [
+      [false, 0.333],
+      [false, 0.667],
+    ],
+  ],
+  [[0, 5], []],
+])("boards at %j are parted by %j", (positions, lines) => {
+  expect(dividerLines(positions).map(({ vertical, at }) => [vertical, at])).toEqual(lines);
+});
+
+it.each([
+  [3, 1600, 0.5],
+  [5, 1600, 1],
+  [3, 0, 1],
+  [0, 1600, 1],
+])("a board at position %i, %i mm wide, writes at scale %d", (position, widthMm, scale) => {
+  expect(hidLayoutDipScale({ position, widthMm, heightMm: 900, canvasW: 1920, canvasH: 1080 })).toBe(scale);
+});
