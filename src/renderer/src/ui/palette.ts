@@ -45,12 +45,8 @@ export function createPalette(choose: (color: string) => void): Palette {
   return {
     root: element("div", { class: "palette" }, ...swatches),
     show(color) {
-      for (const swatch of swatches)
-        swatch.classList.toggle("selected", sameColor(swatch.dataset.color ?? "", color));
+      const wanted = color.trim().toLowerCase();
+      for (const swatch of swatches) swatch.classList.toggle("selected", swatch.dataset.color === wanted);
     },
   };
-}
-
-export function sameColor(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }
