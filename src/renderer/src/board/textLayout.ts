@@ -51,13 +51,28 @@ export function useFont(surface: Surface, font: TextFont): TextMeasure {
 
 let measuring: Surface | null | undefined;
 
-/** Outside a page nothing can be measured: every line counts as one of the font's size. */
-export const measureText: MeasureText = (font) => {
+function measuringSurface(): Surface | null {
   if (measuring === undefined) {
     measuring = typeof OffscreenCanvas === "undefined" ? null : new OffscreenCanvas(1, 1).getContext("2d");
   }
-  return measuring ? useFont(measuring, font) : { width: () => 0, lineHeight: drawnFontSize(font) };
+  return measuring;
+}
+
+/** Outside a page nothing can be measured: every line counts as one of the font's size. */
+export const measureText: MeasureText = (font) => {
+  const surface = measuringSurface();
+  return surface ? useFont(surface, font) : { width: () => 0, lineHeight: drawnFontSize(font) };
 };
+
+/** How much lower a canvas draws a line, from its top, than a text field of the same line height sets it. */
+export function fieldShift(font: TextFont): number {
+  const surface = measuringSurface();
+  if (!surface) return 0;
+  const { lineHeight } = useFont(surface, font);
+  surface.textBaseline = "top";
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = surface.measureText("国Mg");
+  return (fontBoundingBoxDescent - fontBoundingBoxAscent - lineHeight) / 2;
+}
 
 export function normalizeLineEnds(value: string): string {
   return value.replace(/\r\n?/g, "\n");

@@ -17,15 +17,20 @@ const penWidthFactor = 4.8;
 export const inkWidth: InkWidth = (stroke, { pressure, width = 0 }) => {
   if (width > 0) return width;
   if (stroke.kind === "highlighter") return highlighterWidth(stroke.size);
-  const force = Math.min(1, Math.max(0, pressure));
   const { baseWidth = 0 } = stroke;
-  if (baseWidth > 0) return baseWidth * force * 2;
-  const level = stroke.size === 4 || stroke.size === 6 ? stroke.size : 2;
-  return (level / 2) * penWidthFactor * force;
+  return baseWidth > 0 ? baseWidth * clampPressure(pressure) * 2 : penWidth(stroke.size, pressure);
 };
 
 /** The width on the board and for its erasers: ink looks as thick on a zoomed board as on a plain one. */
 export const paintedInkWidth: InkWidth = (stroke, point) => inkWidth(stroke, point) / boardZoomScale();
+
+const clampPressure = (pressure: number) => Math.min(1, Math.max(0, pressure));
+
+/** The width that a pen of this level writes. */
+export function penWidth(size: number, pressure: number): number {
+  const level = size === 4 || size === 6 ? size : 2;
+  return (level / 2) * penWidthFactor * clampPressure(pressure);
+}
 
 export function highlighterWidth(size: number): number {
   if (!Number.isFinite(size) || size < 14) return 12;

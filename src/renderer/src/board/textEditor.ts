@@ -1,0 +1,288 @@
+import { currentLanguage, text, textFontFamily } from "../language.ts";
+import type { BoardDocument, BoardPage, PageText } from "./document.ts";
+import type { BoardHistory } from "./history.ts";
+import { drawPageImages } from "./images.ts";
+import { currentPage, replaceRecords } from "./pages.ts";
+import { boxCorners, isVisibleBox } from "./rotatedBox.ts";
+import "./textEditor.css";
+import {
+  defaultFont,
+  drawnFontSize,
+  fieldShift,
+  fontFamilyCss,
+  measureText,
+  minFont,
+  normalizeLineEnds,
+  textPadding,
+} from "./textLayout.ts";
+import { drawPageTexts, sameText, shrinkToLongestLine } from "./texts.ts";
+import {
+  boardBox,
+  boardToScreen,
+  boardZoom,
+  boardZoomScale,
+  clearBoard,
+  laidOutRect,
+  restCanvas,
+  screenToBoard,
+  sizeBitmap,
+} from "./zoom.ts";
+
+/** The double tap that opens a text also takes the focus away again; a loss within this time is not meant. */
+const openingMs = 400;
+const insertMinWidth = 80;
+
+export interface PageTextHost {
+  doc: BoardDocument;
+  history: BoardHistory;
+  /** The canvases for pictures and texts below and above the ink. */
+  back: HTMLCanvasElement;
+  front: HTMLCanvasElement;
+  /** The layer whose place and size on the page are the board's. */
+  board: HTMLElement;
+  /** Repaints everything that does not move, the texts included. */
+  paint(): void;
+  /** Lays out the selection anew; a selected text that was replaced goes on by its id. */
+  refresh(): void;
+  select(item: PageText): void;
+  clearSelection(): void;
+}
+
+export interface PageTextEditor {
+  /** Puts an empty text on the page, to be edited next; null while the board has no size. */
+  create(): PageText | null;
+  begin(item: PageText): void;
+  /** Ends the editing and keeps what was typed. */
+  commit(): void;
+  paint(): void;
+  /** After a change of language. */
+  apply(): void;
+}
+
+interface Edit {
+  /** The text as it stands on the page until the edit is committed. */
+  readonly item: PageText;
+  readonly fontSize: number;
+  readonly since: number;
+}
+
+export function createPageTexts(host: PageTextHost): PageTextEditor {
+  const { doc, history, back, front, board } = host;
+  const field = createField();
+  const backSurface = back.getContext("2d")!;
+  const frontSurface = front.getContext("2d")!;
+  let edit: Edit | undefined;
+  /** A text that `create` made and nobody has committed yet; it is no part of the past. */
+  let freshId: string | undefined;
+
+  function focus(): void {
+    field.focus({ preventScroll: true });
+    field.setSelectionRange(field.value.length, field.value.length);
+  }
+
+  /** Hides the field and answers what was edited. The state goes first, since hiding takes the focus. */
+  function close(): { item: PageText; draft: PageText; fresh: boolean } | undefined {
+    if (!edit) return undefined;
+    const { item, fontSize } = edit;
+    const draft = { ...item, fontSize, text: normalizeLineEnds(field.value) };
+    const fresh = item.id === freshId;
+    edit = undefined;
+    freshId = undefined;
+    field.hidden = true;
+    field.value = "";
+    return { item, draft, fresh };
+  }
+
+  function removeFresh(item: PageText): void {
+    const page = currentPage(doc);
+    page.texts = page.texts.filter(({ id }) => id !== item.id);
+  }
+
+  function commit(): void {
+    const closed = close();
+    if (!closed) return;
+    const { item, fresh } = closed;
+    const draft = shrinkToLongestLine(closed.draft);
+    if (fresh) {
+      removeFresh(item);
+      if (draft.text.trim() === "") {
+        host.clearSelection();
+      } else {
+        history.remember(doc);
+        currentPage(doc).texts.push(draft);
+      }
+    } else if (!sameText(draft, item)) {
+      history.remember(doc);
+      replaceRecords(currentPage(doc).texts, new Map([[item, draft]]));
+    }
+    host.paint();
+    host.refresh();
+  }
+
+  function cancel(): void {
+    const closed = close();
+    if (!closed) return;
+    if (closed.fresh) {
+      removeFresh(closed.item);
+      host.clearSelection();
+    }
+    host.paint();
+    if (closed.fresh) host.refresh();
+    else host.select(closed.item);
+  }
+
+  function placeField({ item, fontSize }: Edit): void {
+    const font = { ...item, fontSize };
+    const scale = boardZoomScale();
+    const padding = textPadding(font);
+    const { left, top } = laidOutRect(board);
+    const [topLeft] = boxCorners(item);
+    const corner = boardToScreen(topLeft.x, topLeft.y);
+    const px = (length: number) => `${length * scale}px`;
+    Object.assign(field.style, {
+      left: `${left + corner.x}px`,
+      top: `${top + corner.y}px`,
+      width: px(item.width),
+      minHeight: px(item.height),
+      transform: `rotate(${item.angleDegrees}deg)`,
+      padding: `${px(Math.max(0, padding.y + fieldShift(font)))} ${px(padding.x)} ${px(padding.y)}`,
+      color: item.color,
+      fontFamily: fontFamilyCss(item),
+      fontSize: px(drawnFontSize(font)),
+      fontWeight: item.fontBold ? "700" : "400",
+      lineHeight: px(measureText(font).lineHeight),
+    });
+    field.dir = currentLanguage() === "ar" ? "rtl" : "ltr";
+    field.placeholder = text("text.placeholder");
+  }
+
+  function paint(): void {
+    const page = currentPage(doc);
+    const skipId = edit?.item.id;
+    for (const [canvas, surface, above] of [
+      [back, backSurface, false],
+      [front, frontSurface, true],
+    ] as const) {
+      const { width, height } = boardBox(canvas);
+      sizeBitmap(canvas, width, height);
+      clearBoard(surface, canvas);
+      drawPageImages(surface, page.images.filter(onLayer(above)));
+      drawPageTexts(surface, page.texts.filter(onLayer(above)), skipId);
+      restCanvas(canvas, layerBusy(page, above, skipId));
+    }
+    if (edit) placeField(edit);
+  }
+
+  field.addEventListener("blur", ({ relatedTarget }) => {
+    if (!edit) return;
+    const { since } = edit;
+    const toMenu =
+      relatedTarget instanceof Element && relatedTarget.closest("#selection-menu, #selection-colors");
+    if (toMenu || promptShows() || performance.now() - since >= openingMs) {
+      commit();
+      return;
+    }
+    requestAnimationFrame(() => {
+      if (edit && !promptShows()) focus();
+    });
+  });
+  field.addEventListener("wheel", (event) => event.preventDefault(), { passive: false });
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      // While an input method composes, Escape belongs to it.
+      if (event.key !== "Escape" || event.isComposing || !edit || promptShows()) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      cancel();
+    },
+    true,
+  );
+
+  return {
+    create() {
+      commit();
+      const { width, height } = boardBox(board);
+      if (width < 1 || height < 1) return null;
+      const { texts } = currentPage(doc);
+      const center = screenToBoard(width / 2, height / 2);
+      const item: PageText = {
+        id: crypto.randomUUID(),
+        text: "",
+        centerX: center.x,
+        centerY: center.y,
+        ...newTextSize(width, height),
+        angleDegrees: 0,
+        zIndex: Math.max(0, ...texts.map(({ zIndex }) => zIndex)) + 1,
+        aboveInk: false,
+        fontFamily: textFontFamily(),
+        fontSize: defaultFont,
+        fontBold: false,
+        color: "#ffffff",
+      };
+      texts.push(item);
+      freshId = item.id;
+      return item;
+    },
+
+    begin(item) {
+      if (edit?.item.id !== item.id) {
+        commit();
+        edit = {
+          item,
+          fontSize: item.fontSize < minFont ? defaultFont : item.fontSize,
+          since: performance.now(),
+        };
+        field.value = normalizeLineEnds(item.text);
+        field.hidden = false;
+        paint();
+        host.select(item);
+      }
+      focus();
+    },
+
+    commit,
+    paint,
+    apply: paint,
+  };
+}
+
+function createField(): HTMLTextAreaElement {
+  const field = document.createElement("textarea");
+  field.id = "page-text-edit";
+  field.hidden = true;
+  field.spellcheck = false;
+  field.autocomplete = "off";
+  document.body.append(field);
+  return field;
+}
+
+function promptShows(): boolean {
+  return document.getElementById("prompt-backdrop") !== null;
+}
+
+/** A share of what the window shows of the board, within what can be read and typed into. */
+function newTextSize(boardWidth: number, boardHeight: number): { width: number; height: number } {
+  const zoom = boardZoom();
+  const zoomed = zoom && zoom.rw > 1 && zoom.rh > 1;
+  const viewWidth = zoomed ? zoom.rw : boardWidth;
+  const viewHeight = zoomed ? zoom.rh : boardHeight;
+  const least = Math.min(280, viewWidth * 0.8);
+  const most = Math.min(520, viewWidth * 0.9);
+  return {
+    width: Math.max(insertMinWidth, Math.min(most, Math.max(least, viewWidth * 0.35))),
+    height: Math.min(96, Math.max(48, viewHeight * 0.35)),
+  };
+}
+
+const onLayer =
+  (above: boolean) =>
+  (item: { aboveInk: boolean }): boolean =>
+    item.aboveInk === above;
+
+function layerBusy({ images, texts }: BoardPage, above: boolean, skipId: string | undefined): boolean {
+  return (
+    images.some(onLayer(above)) ||
+    texts.some((item) => onLayer(above)(item) && isVisibleBox(item) && item.id !== skipId)
+  );
+}

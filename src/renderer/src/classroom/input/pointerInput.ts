@@ -1,0 +1,341 @@
+import type { BoardDocument, LiveStroke, PointerKind, StrokePoint } from "../../board/document.ts";
+import type { BoardHistory } from "../../board/history.ts";
+import { currentPage } from "../../board/pages.ts";
+import { laidOutRect, screenToBoard } from "../../board/zoom.ts";
+import type { EraserTool } from "../../ink/eraserTool.ts";
+import type { LiveInk } from "../../ink/liveInk.ts";
+import type { PenTool } from "../../ink/penTool.ts";
+import type { BoardView } from "../../ink/view.ts";
+import { penWidth } from "../../ink/width.ts";
+import type { Tool } from "../commands.ts";
+import { autoErase, contactSizeAvailable, createEraserGrace, screenContactSize } from "../contactSize.ts";
+import type { BoardSettings } from "../settings.ts";
+import type { LaserLayer } from "./laser.ts";
+
+/** Something that may take a pointer from its press to its release; each call answers whether it did. */
+export interface PointerTaker {
+  down(event: PointerEvent): boolean;
+  /** Also called while no button is down, for the cursor. */
+  move(event: PointerEvent): boolean;
+  up(event: PointerEvent): boolean;
+}
+
+/** The instruments, along whose edges pens run. */
+export interface PenGuide {
+  /** Whether the point lies on an instrument, where nothing can be written. */
+  blocks(point: StrokePoint): boolean;
+  /** Locks the pointer to an edge near the point, if there is one; `half` is half the ink's width. */
+  begin(pointerId: number, point: StrokePoint, half: number): void;
+  tracking(pointerId: number): boolean;
+  follow(pointerId: number, point: StrokePoint): StrokePoint;
+  end(pointerId: number): void;
+}
+
+export interface PointerInputHost {
+  getTool(): Tool;
+  pen: PenTool;
+  ink: LiveInk;
+  eraser: EraserTool;
+  doc: BoardDocument;
+  history: Pick<BoardHistory, "remember">;
+  settings: BoardSettings;
+  view: BoardView;
+  laser: Pick<LaserLayer, "begin" | "move" | "end" | "clear">;
+  selection: PointerTaker & { clear(): void };
+  shape: PointerTaker & { cancel(): void };
+  ruler: PenGuide;
+  /** On every accepted press, before it goes anywhere. */
+  onBoardDown(): void;
+  commitTexts(): void;
+}
+
+export interface PointerInput {
+  /** Paints the live layers anew with the next frame. */
+  redraw(): void;
+  /** Drops whatever the pointers are doing; nothing of it is kept. */
+  abortWet(): void;
+  /** The same, and the selection goes too: the page under the pointers has changed. */
+  clear(): void;
+}
+
+/** What a pointer does from its press to its release. */
+type Role =
+  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
+  | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
+  | { kind: "eraser"; path: StrokePoint[]; auto: boolean };
+
+interface Held {
+  role: Role;
+  /** A cancelled pointer reports no place; it ends where it was last seen. */
+  last: PointerEvent;
+}
+
+/** Routes mouse, touch and screen pens on the board to what they act on. */
+export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): PointerInput {
+  const { pen, ink, eraser, doc, history, settings, view, laser, selection, shape, ruler } = host;
+  const held = new Map<number, Held>();
+  const screenGrace = createEraserGrace();
+  /** Whether the erasers now down have taken their undo step. */
+  let eraserUndo = false;
+  let frame = 0;
+  let wetStale = false;
+  let dryStale = false;
+
+  const roles = () => [...held.values()].map(({ role }) => role);
+  const erasers = () => roles().filter((role) => role.kind === "eraser");
+
+  function samplesAt(event: PointerEvent): StrokePoint[] {
+    const { left, top } = laidOutRect(canvas);
+    return samplesOf(event).map(({ clientX, clientY, pressure }) => ({
+      ...screenToBoard(clientX - left, clientY - top),
+      pressure: settings.pressureEnabled && pressure > 0 ? pressure : 0.5,
+    }));
+  }
+
+  /** However many pointers moved, the live layers are painted once a frame. */
+  function schedulePaint(): void {
+    if (frame === 0) frame = requestAnimationFrame(paintLive);
+  }
+
+  function paintLive(): void {
+    frame = 0;
+    if (dryStale) view.paintDry(currentPage(doc));
+    dryStale = false;
+    const [firstEraser] = erasers();
+    if (wetStale || ink.tailShrunk()) {
+      view.clearWet();
+      ink.resetDrawn();
+      for (const role of roles()) if (role.kind === "highlighter") role.drawn = 0;
+    } else if (firstEraser) {
+      view.clearInk();
+    }
+    wetStale = false;
+    ink.paint();
+    view.paintTips();
+    for (const role of roles()) {
+      if (role.kind === "highlighter") role.drawn = view.syncHighlighter(role.stroke, role.drawn);
+    }
+    const tip = firstEraser?.path.at(-1);
+    if (tip) view.showEraser(tip.x, tip.y, settings.eraserRadius);
+  }
+
+  function redraw(): void {
+    wetStale = true;
+    schedulePaint();
+  }
+
+  function erase(samples: readonly StrokePoint[]): void {
+    const page = currentPage(doc);
+    const left = eraser.apply(page.strokes, samples);
+    if (left) {
+      if (!eraserUndo) history.remember(doc);
+      eraserUndo = true;
+      page.strokes = left;
+      dryStale = true;
+    }
+    schedulePaint();
+  }
+
+  function startEraser(samples: readonly StrokePoint[], auto: boolean): Role {
+    const path = eraser.begin(samples);
+    erase(path);
+    return { kind: "eraser", path, auto };
+  }
+
+  /** A large touch erases, but never beside someone who is writing. */
+  function isPalm({ width, height }: PointerEvent): boolean {
+    if (!contactSizeAvailable() || ink.hasLocal() || roles().some(({ kind }) => kind === "highlighter")) {
+      return false;
+    }
+    const size = screenContactSize(width, height);
+    return autoErase(size, settings.mainScreenEraserThreshold, screenGrace.active());
+  }
+
+  /** The samples along an instrument's edge, or null where an instrument lies in the way. */
+  function guided(pointerId: number, samples: StrokePoint[], size: number): StrokePoint[] | null {
+    const first = samples[0]!;
+    if (ruler.blocks(first)) return null;
+    ruler.begin(pointerId, first, penWidth(size, first.pressure) / 2);
+    return follow(pointerId, samples);
+  }
+
+  function follow(pointerId: number, samples: StrokePoint[]): StrokePoint[] {
+    if (!ruler.tracking(pointerId)) return samples;
+    return samples.map((sample) => ruler.follow(pointerId, sample));
+  }
+
+  /** Decides what the pointer does until it lifts; null leaves it alone. */
+  function roleOf(event: PointerEvent): Role | null {
+    const { pointerId } = event;
+    const tool = host.getTool();
+    if (shape.down(event)) return { kind: "shape" };
+    if (tool === "select") return selection.down(event) ? { kind: "selection" } : null;
+    const samples = samplesAt(event);
+    if (tool === "eraser") return startEraser(samples, false);
+
+    if (settings.inkTool === "laser") {
+      laser.begin(pointerId, event.clientX, event.clientY);
+      return { kind: "laser" };
+    }
+    if (event.pointerType === "touch") {
+      if (erasers().some(({ auto }) => auto)) return { kind: "idle" };
+      if (isPalm(event)) {
+        screenGrace.clear();
+        return startEraser(samples, true);
+      }
+    }
+    const kind = pointerKind(event);
+    if (settings.inkTool === "highlighter") {
+      const { highlighterColor, highlighterSize } = settings;
+      const stroke = pen.begin(pointerId, kind, highlighterColor, highlighterSize, samples, "highlighter");
+      schedulePaint();
+      return { kind: "highlighter", stroke, drawn: 0 };
+    }
+    const { color, size } = activePen(settings, event);
+    const start = guided(pointerId, samples, size);
+    if (!start) return null;
+    ink.down(String(pointerId), start, color, size, kind);
+    return { kind: "pen" };
+  }
+
+  function press(event: PointerEvent): void {
+    if (!isDrawingButton(event)) return;
+    host.commitTexts();
+    host.onBoardDown();
+    const role = roleOf(event);
+    if (!role) return;
+    held.set(event.pointerId, { role, last: event });
+    canvas.setPointerCapture(event.pointerId);
+  }
+
+  function move(event: PointerEvent): void {
+    const { pointerId } = event;
+    const pointer = held.get(pointerId);
+    if (!pointer) {
+      selection.move(event);
+      return;
+    }
+    pointer.last = event;
+    const { role } = pointer;
+    switch (role.kind) {
+      case "shape":
+        shape.move(event);
+        break;
+      case "selection":
+        selection.move(event);
+        break;
+      case "laser":
+        laser.move(pointerId, event.clientX, event.clientY);
+        break;
+      case "pen":
+        ink.move(String(pointerId), follow(pointerId, samplesAt(event)));
+        break;
+      case "highlighter":
+        pen.extend(pointerId, role.stroke, samplesAt(event), false);
+        schedulePaint();
+        break;
+      case "eraser":
+        erase(eraser.extend(role.path, samplesAt(event)));
+    }
+  }
+
+  function release(event: PointerEvent): void {
+    const { pointerId } = event;
+    const pointer = held.get(pointerId);
+    if (!pointer) return;
+    held.delete(pointerId);
+    const { role, last } = pointer;
+    const lifted = event.type === "pointerup";
+    const end = lifted ? event : last;
+    const samples = lifted ? samplesAt(event) : [];
+    switch (role.kind) {
+      case "shape":
+        shape.up(end);
+        break;
+      case "selection":
+        selection.up(end);
+        break;
+      case "laser":
+        laser.end(pointerId, end.clientX, end.clientY);
+        break;
+      case "pen":
+        ink.up(String(pointerId), follow(pointerId, samples));
+        ruler.end(pointerId);
+        break;
+      case "highlighter":
+        finishHighlighter(pointerId, role.stroke, samples);
+        break;
+      case "eraser":
+        erase(eraser.extend(role.path, samples));
+        if (role.auto && !erasers().some(({ auto }) => auto)) screenGrace.arm();
+        if (erasers().length === 0) eraserUndo = false;
+        redraw();
+    }
+  }
+
+  function finishHighlighter(pointerId: number, stroke: LiveStroke, samples: StrokePoint[]): void {
+    pen.extend(pointerId, stroke, samples.length > 0 ? samples : stroke.points.slice(-1), true);
+    pen.end(pointerId);
+    if (stroke.points.length > 0) {
+      history.remember(doc);
+      currentPage(doc).strokes.push(stroke);
+      view.commitHighlighter(stroke);
+    }
+    redraw();
+  }
+
+  function abortWet(): void {
+    for (const pointerId of held.keys()) ruler.end(pointerId);
+    held.clear();
+    eraserUndo = false;
+    ink.clear();
+    pen.clear();
+    laser.clear();
+    shape.cancel();
+    redraw();
+  }
+
+  canvas.addEventListener("pointerdown", press);
+  canvas.addEventListener("pointermove", move);
+  for (const type of ["pointerup", "pointercancel", "lostpointercapture"] as const) {
+    canvas.addEventListener(type, release);
+  }
+  canvas.addEventListener("contextmenu", (event) => event.preventDefault());
+  ink.setPainter(schedulePaint, redraw);
+
+  return {
+    redraw,
+    abortWet,
+    clear() {
+      abortWet();
+      selection.clear();
+    },
+  };
+}
+
+export function pointerKind({ pointerType }: PointerEvent): PointerKind {
+  return pointerType === "pen" || pointerType === "touch" ? pointerType : "mouse";
+}
+
+export function isDrawingButton({ pointerType, button }: PointerEvent): boolean {
+  return pointerType !== "mouse" || button === 0;
+}
+
+/** Everything the device reported since the last event. */
+export function samplesOf(event: PointerEvent): PointerEvent[] {
+  const samples = event.getCoalescedEvents();
+  return samples.length > 0 ? samples : [event];
+}
+
+/** A press with a broad tip writes with the thick pen. */
+function activePen(settings: BoardSettings, event: PointerEvent): { color: string; size: number } {
+  const { dualPenEnabled, thickPenThreshold, penColor, penSize, largePenColor, largePenWidth } = settings;
+  const thick =
+    contactSizeAvailable() &&
+    dualPenEnabled &&
+    pointerKind(event) !== "mouse" &&
+    thickPenThreshold !== null &&
+    thickPenThreshold > 0 &&
+    screenContactSize(event.width, event.height) >= thickPenThreshold;
+  return thick ? { color: largePenColor, size: largePenWidth } : { color: penColor, size: penSize };
+}
