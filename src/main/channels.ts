@@ -6,7 +6,7 @@ type Answer<Result> = Result | Promise<Result>;
 /** Answers a page's request; a later answer to the same channel replaces this one. */
 export function answer<Args extends unknown[], Result>(
   channel: RequestChannel<Args, Result>,
-  handler: (...args: NoInfer<Args>) => Answer<NoInfer<Result>>,
+  handler: NoInfer<(...args: Args) => Answer<Result>>,
 ): void {
   answerWindow(channel, (_window, ...args) => handler(...args));
 }
@@ -14,7 +14,7 @@ export function answer<Args extends unknown[], Result>(
 /** Like answer, for handlers that need the window whose page asks; null when it is gone. */
 export function answerWindow<Args extends unknown[], Result>(
   channel: RequestChannel<Args, Result>,
-  handler: (window: BrowserWindow | null, ...args: NoInfer<Args>) => Answer<NoInfer<Result>>,
+  handler: NoInfer<(window: BrowserWindow | null, ...args: Args) => Answer<Result>>,
 ): void {
   ipcMain.removeHandler(channel.name);
   ipcMain.handle(channel.name, (event: IpcMainInvokeEvent, ...args) =>
@@ -25,7 +25,7 @@ export function answerWindow<Args extends unknown[], Result>(
 /** Hears what pages tell. */
 export function listen<Args extends unknown[]>(
   channel: MessageChannel<Args>,
-  handler: (...args: NoInfer<Args>) => void,
+  handler: NoInfer<(...args: Args) => void>,
 ): void {
   ipcMain.on(channel.name, (_event, ...args) => handler(...(args as Args)));
 }

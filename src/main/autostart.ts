@@ -1,0 +1,31 @@
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { Edition } from "./edition.ts";
+
+export interface AutostartPlaces {
+  home: string;
+  executable: string;
+  icon: string;
+}
+
+/** Linux desktops start what has an entry in this folder. */
+export function linuxAutostart(enabled: boolean, edition: Edition, places: AutostartPlaces): void {
+  const file = join(places.home, ".config/autostart", `${edition.windowClass}.desktop`);
+  if (!enabled) {
+    rmSync(file, { force: true });
+    return;
+  }
+  const lines = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${edition.name}`,
+    `Comment=${edition.name}`,
+    `Exec="${places.executable}"${edition.meeting ? " --meeting" : ""}`,
+    `Icon=${places.icon}`,
+    "Terminal=false",
+    "X-GNOME-Autostart-enabled=true",
+    `StartupWMClass=${edition.windowClass}`,
+  ];
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, lines.map((line) => `${line}\n`).join(""));
+}

@@ -1,0 +1,114 @@
+import { app, type BrowserWindow, screen, shell } from "electron";
+import { channels } from "../shared/channels.ts";
+import { pageFile, preloadFile } from "./appFiles.ts";
+import { push } from "./channels.ts";
+import { createDesktopMode } from "./desktopMode.ts";
+import type { Edition } from "./edition.ts";
+import { applyDockIcon, applyWindowIcon, windowIcon } from "./icons.ts";
+import { hideAiForDesktop, resumeAiAfterDesktop } from "./laterServices.ts";
+import { createPageWindow } from "./pageWindows.ts";
+
+export interface BoardHost {
+  edition: Edition;
+  /** From then on the window may close, and nothing moves it any more. */
+  quitting(): boolean;
+  /** Gets the way to show the window once its page is ready. */
+  onReady(show: () => void): void;
+}
+
+const isWebAddress = (address: string) => /^https?:/i.test(address);
+
+/** The one window that shows a board page, over the whole of its display. */
+export function createBoard({ edition, quitting, onReady }: BoardHost) {
+  let window: BrowserWindow | null = null;
+  let loaded = false;
+  const movable = () => (quitting() ? null : window);
+
+  const desktop = createDesktopMode({
+    platform: process.platform,
+    window: movable,
+    displayBounds() {
+      const { x, y } = window?.getBounds() ?? screen.getPrimaryDisplay().bounds;
+      // The corner itself may lie on the edge between two displays.
+      return screen.getDisplayNearestPoint({ x: x + 1, y: y + 1 }).bounds;
+    },
+    applyDockIcon: () => applyDockIcon(edition),
+    hideAi: hideAiForDesktop,
+    resumeAi: resumeAiAfterDesktop,
+    onReturned() {
+      if (window) push(window, channels.onDesktopReturned);
+    },
+  });
+
+  function show(): void {
+    if (process.platform === "darwin") {
+      applyDockIcon(edition);
+      movable()?.show();
+      desktop.cover();
+    } else {
+      desktop.cover();
+      movable()?.show();
+    }
+  }
+
+  /** The page is the person's work: nothing may take its place, and foreign pages never get its bridge. */
+  function keepPage({ webContents }: BrowserWindow): void {
+    webContents.on("will-frame-navigate", (event) => event.preventDefault());
+    webContents.setWindowOpenHandler(({ url }) => {
+      if (isWebAddress(url)) shell.openExternal(url);
+      return { action: "deny" };
+    });
+  }
+
+  function open(backgroundColor: string): void {
+    const opened = createPageWindow({
+      ...screen.getPrimaryDisplay().bounds,
+      show: false,
+      frame: false,
+      thickFrame: false,
+      simpleFullscreen: true,
+      closable: false,
+      backgroundColor,
+      icon: windowIcon(edition),
+      webPreferences: { preload: preloadFile("board"), sandbox: false, backgroundThrottling: false },
+    });
+    window = opened;
+    applyWindowIcon(opened, edition);
+    keepPage(opened);
+
+    // Linux closes windows that aren't closable all the same.
+    opened.on("close", (event) => {
+      if (!quitting()) event.preventDefault();
+    });
+    opened.on("closed", () => {
+      window = null;
+      loaded = false;
+    });
+    opened.on("will-resize", (event) => event.preventDefault());
+    opened.on("unmaximize", desktop.unmaximized);
+    opened.on("leave-full-screen", desktop.leftFullScreen);
+    opened.on("minimize", desktop.minimized);
+    opened.on("restore", desktop.restored);
+    opened.once("ready-to-show", () => {
+      loaded = true;
+      applyWindowIcon(opened, edition);
+      onReady(show);
+    });
+    opened.loadFile(pageFile(edition.boardPage), { query: { v: app.getVersion() } });
+  }
+
+  return {
+    open,
+    /** The window once its page runs. */
+    loadedWindow: () => (loaded ? window : null),
+    showDesktop: desktop.showDesktop,
+    requestLeaveDesktop: desktop.requestLeaveDesktop,
+    activated: desktop.activated,
+
+    /** What a second start of the program does. */
+    bringToFront(): void {
+      if (window?.isMinimized()) window.restore();
+      else if (window?.isVisible()) window.focus();
+    },
+  };
+}

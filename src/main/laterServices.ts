@@ -1,0 +1,56 @@
+import { channels } from "../shared/channels.ts";
+import { answer } from "./channels.ts";
+
+// What the start and the windows ask of services that are still to come. Each service replaces its lines.
+
+const nothing = () => {};
+
+export const hideAiForDesktop = nothing;
+export const resumeAiAfterDesktop = nothing;
+export const suspendAiForDialog = nothing;
+export const resumeAiAfterDialog = nothing;
+export const warmAiWindow = nothing;
+export const closeAiWindow = nothing;
+export const stopUpload = nothing;
+export const releaseRecordingIndicator = nothing;
+export const shutdownVexilo = nothing;
+export const broadcastVexiloLanguage = (_language: string) => {};
+
+/** Until a service exists, pages hear that it is out of reach. */
+export function registerLaterServices(): void {
+  answer(channels.aiCatalog, () => ({ selected: "doubao", custom: [] }));
+  answer(channels.aiSelect, nothing);
+  answer(channels.aiSaveCustom, () => ({ ok: false }));
+  answer(channels.aiDeleteCustom, nothing);
+  answer(channels.aiShown, () => false);
+  answer(channels.aiHide, nothing);
+  answer(channels.aiSuspend, nothing);
+  answer(channels.aiResume, nothing);
+  answer(channels.aiShowPage, () => false);
+  answer(channels.aiOpen, () => false);
+  answer(channels.aiCapture, () => null);
+  answer(channels.aiTranscribe, () => ({ ok: false }));
+  answer(channels.aiExplain, () => ({ ok: false }));
+  answer(channels.aiExplainCancel, nothing);
+  answer(channels.aiAsk, () => false);
+  answer(channels.aiReadReply, () => ({ code: "fail" }));
+  answer(channels.aiReplyCurrent, () => false);
+  answer(channels.aiReplyPlaced, nothing);
+
+  answer(channels.shareStart, () => ({ ok: false, reason: "unreachable" }));
+  answer(channels.shareProbe, () => "unreachable");
+  answer(channels.lanAddress, () => null);
+  answer(channels.shareStop, nothing);
+  answer(channels.shareWriteFile, () => null);
+  answer(channels.shareRemoveFile, nothing);
+  answer(channels.liveStart, () => ({ ok: false, reason: "unreachable" }));
+  answer(channels.livePublish, nothing);
+  answer(channels.liveStop, nothing);
+  answer(channels.signStart, () => ({ ok: false, reason: "unreachable" }));
+  answer(channels.signStop, nothing);
+  answer(channels.uploadStart, () => ({ ok: false, reason: "lan" }));
+  answer(channels.uploadStop, nothing);
+  answer(channels.uploadOpenFolder, nothing);
+
+  answer(channels.openDeviceTest, () => ({ ok: false, error: "unavailable" }));
+}

@@ -1,0 +1,30 @@
+import { sep } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Session } from "electron";
+import { pageFolder } from "./appFiles.ts";
+
+function isOwnPage(address: string): boolean {
+  try {
+    return fileURLToPath(address).startsWith(pageFolder + sep);
+  } catch {
+    return false;
+  }
+}
+
+/** Our own pages may record the screen and the microphone; nobody gets anything else. */
+export function isPermitted(permission: string, address: string, media: readonly string[]): boolean {
+  const wanted =
+    permission === "display-capture" ||
+    (permission === "media" && media.length > 0 && media.every((kind) => kind === "audio"));
+  return wanted && isOwnPage(address);
+}
+
+export function restrictPermissions(session: Session): void {
+  session.setPermissionCheckHandler((_contents, permission, _origin, { requestingUrl, mediaType }) =>
+    isPermitted(permission, requestingUrl ?? "", mediaType ? [mediaType] : []),
+  );
+  session.setPermissionRequestHandler((_contents, permission, reply, details) => {
+    const media = "mediaTypes" in details ? (details.mediaTypes ?? []) : [];
+    reply(isPermitted(permission, details.requestingUrl, media));
+  });
+}

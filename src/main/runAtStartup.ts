@@ -1,0 +1,23 @@
+import { app } from "electron";
+import { linuxAutostart } from "./autostart.ts";
+import type { Edition } from "./edition.ts";
+import { windowIcon } from "./icons.ts";
+
+/** Only an installed program starts with the computer. */
+export function applyRunAtStartup(enabled: boolean, edition: Edition): void {
+  if (!app.isPackaged) return;
+  try {
+    if (process.platform === "linux") {
+      const places = {
+        home: app.getPath("home"),
+        executable: app.getPath("exe"),
+        icon: windowIcon(edition),
+      };
+      linuxAutostart(enabled, edition, places);
+    } else {
+      app.setLoginItemSettings({ openAtLogin: enabled });
+    }
+  } catch (error) {
+    console.error("[main] the start with the computer can't be changed", error);
+  }
+}
