@@ -3,7 +3,7 @@ import type { BoardDocument, StrokePoint } from "../../board/document.ts";
 import type { BoardHistory } from "../../board/history.ts";
 import { boardToScreen, laidOutRect } from "../../board/zoom.ts";
 import { hidEraserContactId } from "../../hid/fittedSession.ts";
-import { mapToSlot } from "../../hid/layout.ts";
+import { mapInto, type SlotRect } from "../../hid/layout.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { autoErase } from "../contactSize.ts";
@@ -53,21 +53,14 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const held = new Map<string, Role>();
   /** Touches that only named their board; they write nothing until they lift. */
   const spent = new Set<string>();
-  let known = new Set<number>();
+  /** The position that each board writes in. */
+  let known = new Map<number, number>();
   let locked = false;
 
-  function sampleOf(board: BoardCard, { x, y }: BoardPoint): StrokePoint | undefined {
-    const point = mapToSlot(
-      place.shownPosition(board),
-      x,
-      y,
-      canvas.clientWidth,
-      canvas.clientHeight,
-      board.widthMm,
-      board.heightMm,
-    );
-    return point && { ...point, pressure: 0.5 };
-  }
+  const sampleIn = (rect: SlotRect, { x, y }: BoardPoint): StrokePoint => ({
+    ...mapInto(rect, x, y),
+    pressure: 0.5,
+  });
 
   function startPen(key: string, sample: StrokePoint) {
     ink.down(key, [sample], penColor(), penSize(), "pen");
@@ -86,14 +79,16 @@ export function createHidHost(options: HidHostOptions): HidHost {
   }
 
   function releaseAll() {
-    for (const deviceIndex of known) releaseDevice(deviceIndex);
+    for (const deviceIndex of known.keys()) releaseDevice(deviceIndex);
   }
 
+  /** A stroke ends where its board was; it never runs on into another slot. */
   function syncRoster() {
     const { boards } = roster.current();
-    const present = new Set(boards.map((board) => board.deviceIndex));
-    for (const board of boards) if (board.position === 0) releaseDevice(board.deviceIndex);
-    for (const deviceIndex of known) if (!present.has(deviceIndex)) releaseDevice(deviceIndex);
+    const present = new Map(boards.map((board) => [board.deviceIndex, place.shownPosition(board)]));
+    for (const [deviceIndex, position] of known) {
+      if (present.get(deviceIndex) !== position) releaseDevice(deviceIndex);
+    }
     known = present;
   }
 
@@ -136,8 +131,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   }
 
   /** Ends all of a board's contacts but the newest, and gives back that one. */
-  function onlyNewest(board: BoardCard, contacts: BoardPoint[]): BoardPoint[] {
-    const { deviceIndex } = board;
+  function onlyNewest(deviceIndex: number, contacts: BoardPoint[], rect: SlotRect): BoardPoint[] {
     if (!settings.subBoardSinglePoint) {
       singlePoint.forget(deviceIndex);
       return contacts;
@@ -155,19 +149,17 @@ export function createHidHost(options: HidHostOptions): HidHost {
         continue;
       }
       const last = contacts.find((contact) => keyOf(deviceIndex, contact.contactId) === key);
-      const sample = last && sampleOf(board, last);
-      ink.up(key, sample ? [sample] : []);
+      ink.up(key, last ? [sampleIn(rect, last)] : []);
     }
     return contacts.filter((contact) => contact.contactId === kept);
   }
 
-  function feedSnip(board: BoardCard, contacts: BoardPoint[]) {
+  function feedSnip(deviceIndex: number, contacts: BoardPoint[], rect: SlotRect) {
     const { left, top } = laidOutRect(canvas);
     for (const contact of contacts) {
-      const sample = sampleOf(board, contact);
-      if (!sample) continue;
-      const { x, y } = boardToScreen(sample.x, sample.y);
-      const contactId = hidEraserContactId(keyOf(board.deviceIndex, contact.contactId));
+      const point = mapInto(rect, contact.x, contact.y);
+      const { x, y } = boardToScreen(point.x, point.y);
+      const contactId = hidEraserContactId(keyOf(deviceIndex, contact.contactId));
       aiSnip.feed(contactId, left + x, top + y, contact.pressed);
     }
   }
@@ -185,24 +177,25 @@ export function createHidHost(options: HidHostOptions): HidHost {
   function receiveFrame({ deviceIndex, points }: BoardFrame) {
     const touches = points.filter((point) => point.contactId !== noContact);
     if (identify.armed()) {
-      identify.frame({ deviceIndex, points: touches });
-      if (!identify.armed()) {
-        for (const touch of touches) if (touch.pressed) spent.add(keyOf(deviceIndex, touch.contactId));
+      for (const { contactId, pressed } of touches) {
+        if (pressed) spent.add(keyOf(deviceIndex, contactId));
+        else spent.delete(keyOf(deviceIndex, contactId));
       }
+      identify.frame({ deviceIndex, points: touches });
       return;
     }
     const contacts = withoutSpent(deviceIndex, touches);
     if (locked) return releaseDevice(deviceIndex);
     const board = place.find(deviceIndex);
     if (!board) return;
-    if (board.position === 0) return releaseDevice(deviceIndex);
+    const rect = place.rect(board);
+    if (!rect) return releaseDevice(deviceIndex);
     if (aiSnip.active()) {
       releaseDevice(deviceIndex);
-      return feedSnip(board, contacts);
+      return feedSnip(deviceIndex, contacts, rect);
     }
-    for (const contact of onlyNewest(board, contacts)) {
-      const sample = sampleOf(board, contact);
-      if (!sample) continue;
+    for (const contact of onlyNewest(deviceIndex, contacts, rect)) {
+      const sample = sampleIn(rect, contact);
       const key = keyOf(deviceIndex, contact.contactId);
       if (contact.pressed) follow(key, board, contact, sample);
       else lift(key, sample);
@@ -212,7 +205,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   function receiveHull(hull: EraserHull) {
     if (locked || identify.armed() || aiSnip.active()) return;
     const board = place.find(hull.deviceIndex);
-    if (!board || board.position === 0) return;
+    if (!board) return;
     const key = keyOf(hull.deviceIndex, hull.contactId);
     if (held.get(key) === "eraser") erasers.shape(key, board, hull);
     else if (!held.has(key)) erasers.expect(key, hull);

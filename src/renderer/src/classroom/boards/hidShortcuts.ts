@@ -129,7 +129,7 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
       prepareZoom();
       host.clearZoom();
     },
-    host.toggleLock,
+    () => host.toggleLock(),
   ];
 
   window.api?.onBoardsShortcut(({ deviceIndex, action }) => {
