@@ -1,2 +1,2 @@
-/** The application's picture, 256 px square. */
-export const appIcon = new URL("../../../../resources/icon-linux.png", import.meta.url).href;
+/** The application's picture. */
+export const appIcon = new URL("../../../../resources/icon.svg", import.meta.url).href;
