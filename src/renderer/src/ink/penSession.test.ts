@@ -22,6 +22,13 @@ describe("pen session", () => {
     expect(points.at(-1)).toMatchObject({ x: 30, y: 15 });
   });
 
+  it("never runs backwards, not even at the end of a fast stroke", () => {
+    const { session, points } = write(4, 90);
+    session.pushRaw(at(450), true, points);
+    const xs = points.map((point) => point.x);
+    expect(xs).toEqual([...xs].sort((a, b) => a - b));
+  });
+
   it("narrows the newest ten points and gives settled points their pressure back", () => {
     const { session, points } = write(40, 4);
     const tail = session.tailStart(points.length);

@@ -79,11 +79,10 @@ function sessionOf(even: boolean, curve: Curve): PenSession {
   }
 
   function closeCurve(): void {
-    const { previous, newest, pieceStart } = curve;
-    if (previous && newest) {
-      if (pieceStart) sampleQuadratic(pieceStart, previous, newest, produced);
-      else produced.push(newest);
-    }
+    const { newest, pieceStart } = curve;
+    // Straight on: any bend here would crowd the taper and leave a step in the tip.
+    if (newest && pieceStart) sampleQuadratic(pieceStart, midpoint(pieceStart, newest), newest, produced);
+    else if (newest) produced.push(newest);
     curve.previous = undefined;
     curve.newest = undefined;
     curve.pieceStart = undefined;
