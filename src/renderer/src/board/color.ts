@@ -74,4 +74,4 @@ export function highlighterArgb(color: string): number {
   return ((highlighterAlpha << 24) | (cssToArgb(color) & 0xffffff)) >>> 0;
 }
 
-export { argbToCss, argbToOpaqueCss };
+export { argbToCss, argbToOpaqueCss as opaqueCss };

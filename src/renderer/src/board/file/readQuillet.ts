@@ -1,4 +1,4 @@
-import { argbToCss, argbToOpaqueCss } from "../color.ts";
+import { argbToCss, opaqueCss } from "../color.ts";
 import type {
   BoardDocument,
   BoardPage,
@@ -104,7 +104,7 @@ function readStroke(record: FileRecord, fit: Fit): Stroke | undefined {
   const shapeGroupId = pickText(record, "ShapeGroupId");
   const signClientId = pickText(record, "SignClientId");
   return {
-    color: highlighter ? argbToOpaqueCss(color ?? defaultHighlighter) : argbToCss(color ?? defaultPen),
+    color: highlighter ? opaqueCss(color ?? defaultHighlighter) : argbToCss(color ?? defaultPen),
     size: base * fit.ink,
     kind: highlighter ? "highlighter" : "pen",
     pointer: "pen",
