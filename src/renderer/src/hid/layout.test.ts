@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { contentRect, dividerLines, hidLayoutDipScale, mapToSlot, slotRect } from "./layout.ts";
+import { contentRect, dividerLines, mapToSlot, slotRect } from "./layout.ts";
 
 it("puts a board's points into its letterbox", () => {
   expect(contentRect(1, 1600, 900, 1920, 1080)).toEqual({ x: 0, y: 270, w: 960, h: 540 });
@@ -43,13 +43,4 @@ it.each([
   [[0, 5], []],
 ])("boards at %j are parted by %j", (positions, lines) => {
   expect(dividerLines(positions).map(({ vertical, at }) => [vertical, at])).toEqual(lines);
-});
-
-it.each([
-  [3, 1600, 0.5],
-  [5, 1600, 1],
-  [3, 0, 1],
-  [0, 1600, 1],
-])("a board at position %i, %i mm wide, writes at scale %d", (position, widthMm, scale) => {
-  expect(hidLayoutDipScale({ position, widthMm, heightMm: 900, canvasW: 1920, canvasH: 1080 })).toBe(scale);
 });

@@ -1,4 +1,3 @@
-import type { BoardCard } from "../../../shared/boards.ts";
 import type { Point } from "../board/document.ts";
 import type { MessageKey } from "../language.ts";
 
@@ -147,16 +146,4 @@ export function interiorLines({ slots }: LayoutTemplate): DividerLine[] {
 export function dividerLines(positions: number[]): DividerLine[] {
   const used = dividerOrder.find((each) => each.positions.some((position) => positions.includes(position)));
   return used ? interiorLines(used) : [];
-}
-
-/** How much smaller a board writes in its slot than it would on the whole canvas. */
-export function hidLayoutDipScale(
-  board: Pick<BoardCard, "widthMm" | "heightMm" | "position"> & { canvasW: number; canvasH: number },
-): number {
-  const { widthMm, heightMm, position, canvasW, canvasH } = board;
-  const whole = contentRect(5, widthMm, heightMm, canvasW, canvasH);
-  const own = contentRect(position, widthMm, heightMm, canvasW, canvasH);
-  if (!(widthMm > 0 && heightMm > 0) || !whole || !own) return 1;
-  if (Math.min(whole.w, whole.h, own.w, own.h) < 1) return 1;
-  return Math.min(1, Math.max(0.05, Math.min(own.w / whole.w, own.h / whole.h)));
 }

@@ -11,7 +11,6 @@ import {
   spansToMarks,
 } from "../../hid/fittedSession.ts";
 import type { HullFitTrack } from "../../hid/hullFit.ts";
-import { hidLayoutDipScale } from "../../hid/layout.ts";
 import { cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createEraserGrace } from "../contactSize.ts";
@@ -24,7 +23,6 @@ export interface BoardErasersHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
-  canvas: HTMLElement;
   place: BoardPlace;
   writingPage(): boolean;
 }
@@ -56,7 +54,7 @@ interface Size {
 }
 
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
-  const { doc, history, view, canvas, place, writingPage } = host;
+  const { doc, history, view, place, writingPage } = host;
   const erasing = new Set<string>();
   const sizes = new Map<string, Size>();
   const tracks = new Map<number, HullFitTrack>();
@@ -68,13 +66,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   const session = createFittedRectSession({
     onTimedFallback: schedule,
     hasStrokes: () => currentPage(doc).strokes.length > 0,
-    canvasSize: () => ({ width: canvas.clientWidth, height: canvas.clientHeight }),
-    getLayoutDipScale(deviceIndex, canvasW, canvasH) {
-      const board = place.find(deviceIndex);
-      if (!board) return 1;
-      const { widthMm, heightMm } = board;
-      return hidLayoutDipScale({ widthMm, heightMm, canvasW, canvasH, position: place.shownPosition(board) });
-    },
   });
 
   /** The contact's size on the canvas; a report without a size keeps the last one. */
@@ -120,7 +111,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
 
   function move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
     const { w, h } = reportedDip(key, board, contact);
-    session.onSample(hidEraserContactId(key), sample, w, h, { deviceIndex: board.deviceIndex });
+    session.onSample(hidEraserContactId(key), sample, w, h);
     schedule();
   }
 
@@ -134,8 +125,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     const rect = place.rect(board);
     if (!rect || !writingPage()) return;
     const mmPerDip = board.widthMm > 0 && rect.w > 1 ? board.widthMm / rect.w : mmPerInch / dipPerInch;
-    const content = { x: rect.x, y: rect.y, width: rect.w, height: rect.h };
-    applyHullToSession({ ...hull, contactId }, session, tracks, { content, mmPerDip, isEraserContact: true });
+    applyHullToSession({ ...hull, contactId }, session, tracks, { content: rect, mmPerDip });
     schedule();
   }
 
