@@ -301,7 +301,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     canvas.addEventListener(type, release);
   }
   canvas.addEventListener("contextmenu", (event) => event.preventDefault());
-  ink.setPainter(schedulePaint, redraw);
+  // A pen that lifted leaves its place with the next paint; the others need not be painted anew.
+  ink.setPainter(schedulePaint, schedulePaint);
 
   return {
     redraw,

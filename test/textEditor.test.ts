@@ -1,0 +1,230 @@
+import type { CDPSession, JSHandle, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { BoardDocument, PageText } from "../src/renderer/src/board/document.ts";
+import type { BoardHistory } from "../src/renderer/src/board/history.ts";
+import type { PageTextEditor } from "../src/renderer/src/board/textEditor.ts";
+import { openSourcePage, type SourcePage } from "./support/page.ts";
+
+interface Board {
+  doc: BoardDocument;
+  history: BoardHistory;
+  texts: PageTextEditor;
+  selected: string[];
+}
+
+let source: SourcePage;
+let page: Page;
+let keys: CDPSession;
+let board: JSHandle<Board>;
+
+beforeAll(async () => {
+  source = await openSourcePage({ width: 1000, height: 600 });
+  page = source.page;
+  keys = await page.context().newCDPSession(page);
+});
+afterAll(() => source.close());
+
+beforeEach(async () => {
+  await page.reload();
+  board = await page.evaluateHandle(async () => {
+    const pages = await load<typeof import("../src/renderer/src/board/pages.ts")>("/src/board/pages.ts");
+    const { createHistory } =
+      await load<typeof import("../src/renderer/src/board/history.ts")>("/src/board/history.ts");
+    const { createPageTexts } =
+      await load<typeof import("../src/renderer/src/board/textEditor.ts")>("/src/board/textEditor.ts");
+    await load("/src/ui/theme.css");
+    await load("/src/classroom/classroom.css");
+    const layer = (id: string) => {
+      const canvas = document.createElement("canvas");
+      canvas.id = id;
+      canvas.className = "layer";
+      document.body.append(canvas);
+      return canvas;
+    };
+    const doc = pages.createDocument();
+    const history = createHistory();
+    const selected: string[] = [];
+    const texts: PageTextEditor = createPageTexts({
+      doc,
+      history,
+      back: layer("texts"),
+      board: layer("wet"),
+      front: layer("texts-front"),
+      paint: () => texts.paint(),
+      refresh() {},
+      select: ({ id }) => selected.push(id),
+      clearSelection: () => selected.push("none"),
+    });
+    return { doc, history, texts, selected };
+  });
+});
+
+const lesson: PageText = {
+  id: "lesson",
+  text: "old",
+  centerX: 500,
+  centerY: 200,
+  width: 300,
+  height: 60,
+  angleDegrees: 0,
+  zIndex: 1,
+  aboveInk: false,
+  fontFamily: "",
+  fontSize: 28,
+  fontBold: false,
+  color: "#ffffff",
+};
+
+/** Puts texts on the page and starts editing the first. */
+const edit = (...items: PageText[]) =>
+  board.evaluate(({ doc, texts }, placed) => {
+    doc.pages[0]!.texts = placed;
+    texts.begin(placed[0]!);
+  }, items);
+const create = () => board.evaluate(({ texts }) => texts.begin(texts.create()!));
+const commit = () => board.evaluate(({ texts }) => texts.commit());
+const onPage = () => board.evaluate(({ doc }) => doc.pages[0]!.texts);
+/** Undoes one step and answers whether there was one. */
+const undo = () => board.evaluate(({ doc, history }) => history.undo(doc));
+const field = () => page.locator("#page-text-edit");
+
+describe("text editor", () => {
+  it("makes a new text one undo step, and an empty one none", async () => {
+    await create();
+    await commit();
+    expect(await onPage()).toEqual([]);
+    expect(await undo()).toBe(false);
+
+    await create();
+    await page.keyboard.type("Photosynthesis");
+    await commit();
+    expect(await onPage()).toMatchObject([{ text: "Photosynthesis", zIndex: 1, fontSize: 28 }]);
+    expect(await undo()).toBe(true);
+    expect(await onPage()).toEqual([]);
+  });
+
+  it("shows every line while it is typed, and keeps them all", async () => {
+    await create();
+    await page.keyboard.type("The green parts of a plant turn light, water and air into sugar. ".repeat(4));
+    const { height, needed } = await field().evaluate((element) => ({
+      height: element.clientHeight,
+      needed: element.scrollHeight,
+    }));
+    expect(height).toBeGreaterThan(120);
+    expect(height).toBeGreaterThanOrEqual(needed);
+    await commit();
+    const [text] = await onPage();
+    expect(text!.height).toBeGreaterThan(120);
+  });
+
+  it("counts as a change only what changed the text", async () => {
+    await edit(lesson);
+    await commit();
+    await undo();
+    const [narrowed] = await onPage();
+    await edit(narrowed!);
+    await page.keyboard.type("er");
+    await commit();
+    expect(await onPage()).toMatchObject([{ text: "older" }]);
+    await undo();
+    expect(await onPage()).toEqual([narrowed]);
+  });
+
+  it("gives up the edited text alone on Escape", async () => {
+    await edit({ ...lesson, fontSize: 12 });
+    await page.keyboard.type(" and new");
+    await board.evaluate(({ doc }, arrived) => doc.pages[0]!.texts.push(arrived), {
+      ...lesson,
+      id: "arrived",
+    });
+    await page.keyboard.press("Escape");
+    expect(await onPage()).toEqual([
+      { ...lesson, fontSize: 12 },
+      { ...lesson, id: "arrived" },
+    ]);
+    expect(await undo()).toBe(false);
+    expect(await field().isVisible()).toBe(false);
+  });
+
+  it("raises a small font for good, and undo lowers it again", async () => {
+    await edit({ ...lesson, fontSize: 12 });
+    await commit();
+    expect(await onPage()).toMatchObject([{ fontSize: 28 }]);
+    await undo();
+    expect(await onPage()).toMatchObject([{ fontSize: 12 }]);
+  });
+
+  it("leaves Escape to an input method that composes, and takes its characters", async () => {
+    await create();
+    await keys.send("Input.imeSetComposition", { text: "xie", selectionStart: 3, selectionEnd: 3 });
+    await field().evaluate((element) =>
+      element.dispatchEvent(
+        new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true }),
+      ),
+    );
+    expect(await field().isVisible()).toBe(true);
+    await keys.send("Input.insertText", { text: "写字" });
+    await commit();
+    expect(await onPage()).toMatchObject([{ text: "写字" }]);
+  });
+
+  it("leaves Escape to a prompt", async () => {
+    await edit(lesson);
+    await page.evaluate(() => {
+      const backdrop = document.createElement("div");
+      backdrop.id = "prompt-backdrop";
+      document.body.append(backdrop);
+    });
+    await page.keyboard.press("Escape");
+    expect(await field().isVisible()).toBe(true);
+  });
+
+  it("survives the double tap that opened it and ends with a later press elsewhere", async () => {
+    await edit(lesson);
+    await page.mouse.click(100, 500);
+    await page.waitForTimeout(50);
+    expect(await field().evaluate((element) => element === document.activeElement)).toBe(true);
+    await page.waitForTimeout(400);
+    await page.mouse.click(100, 500);
+    expect(await field().isVisible()).toBe(false);
+  });
+
+  it.each([0, 90, 30])("lies on the text that it edits, turned by %i degrees", async (angleDegrees) => {
+    const turned = { ...lesson, angleDegrees, width: 260, text: "Mitochondria make energy for cells" };
+    await edit({ ...turned, height: 80 });
+    await field().evaluate((element) => element.blur());
+    await commit();
+    const [text] = await onPage();
+    const drawn = await inkOf();
+    await board.evaluate(({ texts }, item) => texts.begin(item), text!);
+    await field().evaluate((element) => {
+      element.style.caretColor = "transparent";
+    });
+    const typed = await inkOf();
+    for (const side of ["left", "top", "right", "bottom"] as const) {
+      expect(Math.abs(typed[side] - drawn[side])).toBeLessThanOrEqual(1);
+    }
+  });
+});
+
+/** The box around everything light on the page. */
+async function inkOf() {
+  const png = (await page.screenshot()).toString("base64");
+  return page.evaluate(async (data) => {
+    const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
+    const surface = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+    surface.drawImage(picture, 0, 0);
+    const { data: pixels } = surface.getImageData(0, 0, picture.width, picture.height);
+    const box = { left: picture.width, top: picture.height, right: 0, bottom: 0 };
+    for (let index = 0; index < pixels.length; index += 4) {
+      if (pixels[index]! < 128) continue;
+      const x = (index / 4) % picture.width;
+      const y = Math.floor(index / 4 / picture.width);
+      box.left = Math.min(box.left, x);
+      box.right = Math.max(box.right, x);
+      box.top = Math.min(box.top, y);
+      box.bottom = Math.max(box.bottom, y);
+    }
+    return box;
+  }, png);
+}
