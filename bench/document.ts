@@ -1,0 +1,98 @@
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
+import type { BoardDocument, Stroke } from "../src/renderer/src/board/document.ts";
+import { readQuillet, writeQuillet } from "../src/renderer/src/board/file/index.ts";
+import { createHistory } from "../src/renderer/src/board/history.ts";
+import { createDocument, createPage } from "../src/renderer/src/board/pages.ts";
+
+export interface Figure {
+  name: string;
+  value: number;
+  unit: string;
+  atMost: number;
+}
+
+function strokes(count: number): Stroke[] {
+  return Array.from({ length: count }, (_, stroke) => ({
+    color: "#ffffff",
+    size: 4,
+    kind: "pen",
+    pointer: "pen",
+    points: Array.from({ length: 40 }, (_, point) => ({
+      x: ((stroke * 37.13) % 1900) + point * 1.37,
+      y: ((stroke * 17.71) % 1000) + Math.sin(point / 5) * 9.1,
+      pressure: 0.3 + (point % 7) / 10,
+    })),
+  }));
+}
+
+function milliseconds(work: () => void): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+/** The best of some rounds: what else the machine does only ever adds. */
+function fastest(work: () => void): number {
+  return Math.min(...[1, 2, 3].map(() => milliseconds(work)));
+}
+
+setFlagsFromString("--expose-gc");
+const collectGarbage = runInNewContext("gc") as () => void;
+
+function heapBytes(): number {
+  collectGarbage();
+  return process.memoryUsage().heapUsed;
+}
+
+/** Every stroke is one undo step, and at the end all of them are taken back. */
+function historyFigures(): Figure[] {
+  const empty = heapBytes();
+  const ink = strokes(3000);
+  const inkBytes = heapBytes() - empty;
+  const document = createDocument();
+  const history = createHistory();
+  const before = heapBytes();
+  const times: number[] = [];
+  for (const stroke of ink) {
+    times.push(milliseconds(() => history.remember(document)));
+    document.pages[0]!.strokes.push(stroke);
+  }
+  const historyBytes = heapBytes() - before;
+  const whenFull = times.slice(-101).sort((a, b) => a - b);
+  while (history.undo(document));
+  return [
+    {
+      name: "remember a page of 3,000 strokes",
+      value: whenFull[50]!,
+      unit: "ms",
+      atMost: 1,
+    },
+    {
+      name: "memory of 3,000 undo steps, by that of the ink",
+      value: historyBytes / inkBytes,
+      unit: "x",
+      atMost: 3,
+    },
+    { name: "strokes left after undoing all", value: document.pages[0]!.strokes.length, unit: "", atMost: 0 },
+  ];
+}
+
+/** Against what JSON alone takes for the same record. */
+function fileFigures(): Figure[] {
+  const pages = Array.from({ length: 100 }, () => ({ ...createPage(), strokes: strokes(300) }));
+  const document: BoardDocument = { pageIndex: 0, pages };
+  const json = writeQuillet(document, 1920, 1080);
+  const record: unknown = JSON.parse(json);
+  const write =
+    fastest(() => writeQuillet(document, 1920, 1080)) / fastest(() => JSON.stringify(record, null, 2));
+  const read = fastest(() => readQuillet(json, 1280, 720)) / fastest(() => JSON.parse(json));
+  return [
+    { name: "write 100 pages of 300 strokes, by JSON.stringify", value: write, unit: "x", atMost: 2.5 },
+    { name: "read 100 pages of 300 strokes, by JSON.parse", value: read, unit: "x", atMost: 2.5 },
+  ];
+}
+
+export function documentFigures(): Figure[] {
+  return [...historyFigures(), ...fileFigures()];
+}
