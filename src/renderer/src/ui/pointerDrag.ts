@@ -28,7 +28,7 @@ export interface PointerDrag {
   stop(): void;
 }
 
-export function pointerDrag(handle: Element, handlers: DragHandlers): PointerDrag {
+export function pointerDrag(handle: HTMLElement | SVGElement, handlers: DragHandlers): PointerDrag {
   let drag: { id: number; x: number; y: number; moved: boolean } | undefined;
   const slop = handlers.slop ?? 0;
 
@@ -66,6 +66,8 @@ export function pointerDrag(handle: Element, handlers: DragHandlers): PointerDra
     handlers.cancel?.();
   }
 
+  // Otherwise the browser takes the finger away to scroll.
+  handle.style.touchAction = "none";
   const listen = (type: string, listener: (event: PointerEvent) => void) =>
     handle.addEventListener(type, listener as EventListener);
   listen("pointerdown", take);

@@ -1,0 +1,208 @@
+import type { CDPSession } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { openSourcePage, type SourcePage } from "./support/page.ts";
+
+let source: SourcePage;
+let fingers: CDPSession;
+
+beforeAll(async () => {
+  source = await openSourcePage({ width: 1000, height: 600, hasTouch: true });
+  fingers = await source.page.context().newCDPSession(source.page);
+});
+
+beforeEach(async () => {
+  await source.page.goto(`${source.origin}/empty`);
+  await source.page.evaluate(async () => {
+    await load("/src/ui/theme.css");
+    const { setLanguage } = await load<typeof import("../src/renderer/src/language.ts")>("/src/language.ts");
+    setLanguage("en");
+  });
+});
+
+afterAll(() => source.close());
+
+/** What the page noted down by `document.body.dataset`. */
+const noted = (key: string) => source.page.evaluate((name) => document.body.dataset[name], key);
+
+/** Real fingers, which unlike made-up events can be captured. */
+const touch = (type: "touchStart" | "touchMove" | "touchEnd" | "touchCancel", ...at: [number, number][]) =>
+  fingers.send("Input.dispatchTouchEvent", { type, touchPoints: at.map(([x, y], id) => ({ x, y, id })) });
+
+describe("prompts", () => {
+  const prompt = (ids: string[], outside = true) =>
+    source.page.evaluate(
+      async ([choices, byOutside]) => {
+        const { present } =
+          await load<typeof import("../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+        const options = choices.map((id) => ({ id, label: id }));
+        void present({ title: "T", body: "B", choices: options, outside: byOutside }).then((id) => {
+          document.body.dataset.answers = `${document.body.dataset.answers ?? ""}${id} `;
+        });
+        await new Promise((resolve) => setTimeout(resolve));
+      },
+      [ids, outside] as const,
+    );
+
+  it.each([
+    { ids: ["save", "discard", "cancel"], answer: "cancel" },
+    { ids: ["ok", "more"], answer: "ok" },
+    { ids: ["yes", "no"], answer: "no" },
+    { ids: [], answer: "cancel" },
+  ])("answers $answer to Escape and to a press beside $ids", async ({ ids, answer }) => {
+    await prompt(ids);
+    await source.page.keyboard.press("Escape");
+    await prompt(ids);
+    await source.page.mouse.click(5, 5);
+    expect(await noted("answers")).toBe(`${answer} ${answer} `);
+  });
+
+  it("answers the later of two prompts first, and each only once", async () => {
+    await prompt(["first"]);
+    await prompt(["second"], false);
+    await source.page.mouse.click(5, 5);
+    expect(await noted("answers")).toBeUndefined();
+    await source.page.keyboard.press("Escape");
+    await source.page.keyboard.press("Enter");
+    await source.page.keyboard.press("Enter");
+    expect(await noted("answers")).toBe("second first ");
+  });
+
+  it("lets the finger that dismisses it press nothing beneath", async () => {
+    await source.page.evaluate(() => {
+      const button = document.createElement("button");
+      button.style.cssText = "position: fixed; inset: 0 0 auto; height: 60px";
+      button.addEventListener("click", () => {
+        document.body.dataset.pressed = "yes";
+      });
+      document.body.append(button);
+    });
+    await prompt(["ok"]);
+    await source.page.touchscreen.tap(20, 20);
+    await source.page.waitForTimeout(50);
+    expect(await noted("answers")).toBe("ok ");
+    expect(await noted("pressed")).toBeUndefined();
+    await source.page.touchscreen.tap(20, 20);
+    await expect.poll(() => noted("pressed")).toBe("yes");
+  });
+});
+
+describe("a flyout that can be pinned", () => {
+  const box = async () => {
+    const { x, y } = (await source.page.locator("#menu").boundingBox()) ?? {};
+    return [x, y];
+  };
+  const menu = () => source.page.locator("#menu");
+  const pin = () => source.page.locator("#menu .pin").click();
+
+  beforeEach(async () => {
+    await source.page.evaluate(async () => {
+      const { element } =
+        await load<typeof import("../src/renderer/src/ui/element.ts")>("/src/ui/element.ts");
+      const { createFlyout } =
+        await load<typeof import("../src/renderer/src/ui/flyout.ts")>("/src/ui/flyout.ts");
+      const head = element("div", { style: "height: 44px" });
+      const panel = element("div", { id: "menu", style: "width: 300px; height: 200px" }, head);
+      const opener = element("button", {
+        id: "open",
+        style: "position: fixed; left: 20px; top: 500px; width: 60px; height: 40px",
+      });
+      const flyout = createFlyout({ panel, opener: "#open", pin: { head, unpinned: "returns" } });
+      opener.addEventListener("click", () => flyout.toggle(opener));
+      document.body.append(opener);
+    });
+    await source.page.locator("#open").click();
+  });
+
+  it("opens above its button inside the window and closes on a press elsewhere", async () => {
+    expect(await box()).toEqual([8, 292]);
+    await source.page.mouse.click(100, 350);
+    expect(await menu().isVisible()).toBe(true);
+    await source.page.mouse.click(800, 100);
+    expect(await menu().isVisible()).toBe(false);
+    await source.page.locator("#open").click();
+    await source.page.locator("#open").click();
+    expect(await menu().isVisible()).toBe(false);
+  });
+
+  it("follows the finger that took it, not a second one, and stays inside the window", async () => {
+    await pin();
+    await touch("touchStart", [100, 310]);
+    await touch("touchStart", [100, 310], [200, 310]);
+    await touch("touchMove", [150, 300], [600, 100]);
+    await expect.poll(box).toEqual([58, 282]);
+    await touch("touchMove", [990, 300], [600, 100]);
+    await expect.poll(box).toEqual([700, 282]);
+    await touch("touchCancel");
+    await touch("touchStart", [800, 500]);
+    await touch("touchEnd");
+    await expect.poll(box).toEqual([700, 282]);
+  });
+
+  it("stays while pinned, closes when told and goes back above its button without the pin", async () => {
+    await pin();
+    await source.page.mouse.move(100, 310);
+    await source.page.mouse.down();
+    await source.page.mouse.move(300, 110);
+    await source.page.mouse.up();
+    await source.page.mouse.click(800, 500);
+    await source.page.keyboard.press("Escape");
+    await source.page.locator("#open").click();
+    expect(await box()).toEqual([208, 92]);
+    await pin();
+    expect(await box()).toEqual([8, 292]);
+    await source.page.keyboard.press("Escape");
+    expect(await menu().isVisible()).toBe(false);
+  });
+});
+
+it("closes one thing for each Escape, and leaves the key to a text being edited", async () => {
+  await source.page.evaluate(async () => {
+    const { holdEscape } = await load<typeof import("../src/renderer/src/ui/escape.ts")>("/src/ui/escape.ts");
+    for (const layer of ["dialog", "curtain", "popup", "prompt", "panel"] as const) {
+      const release = holdEscape(layer, () => {
+        document.body.dataset.closed = `${document.body.dataset.closed ?? ""}${layer} `;
+        release();
+      });
+    }
+    const field = document.createElement("textarea");
+    field.id = "page-text-edit";
+    field.addEventListener("keydown", () => field.remove());
+    document.body.append(field);
+    field.focus();
+  });
+  const press = () => source.page.keyboard.press("Escape");
+  await press();
+  await press();
+  expect(await noted("closed")).toBe("prompt ");
+  for (let i = 0; i < 4; i++) await press();
+  expect(await noted("closed")).toBe("prompt popup dialog panel curtain ");
+});
+
+it("opens the languages where there is room, reports the choice and leaves with its button", async () => {
+  await source.page.evaluate(async () => {
+    const { createLanguagePicker } =
+      await load<typeof import("../src/renderer/src/ui/languagePicker.ts")>("/src/ui/languagePicker.ts");
+    const picker = createLanguagePicker("FR", {
+      onChange: (code) => {
+        document.body.dataset.chosen = `${document.body.dataset.chosen ?? ""}${code} `;
+      },
+    });
+    picker.root.style.cssText = "position: fixed; left: 900px; top: 540px";
+    document.body.append(picker.root);
+    picker.value = "de";
+  });
+  const trigger = source.page.locator(".lang-picker-trigger");
+  const list = source.page.locator(".lang-picker-flyout");
+  expect(await trigger.textContent()).toBe("Deutsch");
+  await trigger.click();
+  const { x, y, width, height } = (await list.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  expect([x + width, Math.round(y + height)]).toEqual([992, 536]);
+  await source.page.locator("[data-code='fr']").click();
+  expect([await trigger.textContent(), await list.isVisible(), await noted("chosen")]).toEqual([
+    "Français",
+    false,
+    "fr ",
+  ]);
+  await source.page.evaluate(() => document.querySelector(".lang-picker")?.remove());
+  expect(await list.count()).toBe(0);
+});
