@@ -1,0 +1,164 @@
+/** What the cache needs of a decoded picture; an ImageBitmap in the page. */
+export interface Picture {
+  readonly width: number;
+  readonly height: number;
+  close(): void;
+}
+
+export interface ImageCacheHost<Decoded extends Picture> {
+  decode(data: string): Promise<Decoded>;
+  /** A copy of the picture whose longer side is `side`. */
+  shrink(picture: Decoded, side: number): Decoded;
+  /** How much the decoded pictures may take that nobody holds. */
+  maxBytes: number;
+  now(): number;
+}
+
+/**
+ * Decoded pictures by the text that they come from. Large ones are released when they take too much memory, the
+ * one painted longest ago first. A small copy of each stays, so that thumbnails of a hundred slides never need
+ * them decoded anew.
+ */
+export interface ImageCache<Decoded extends Picture> {
+  /** The picture to paint with a longer side of so many device pixels. What is missing is being decoded. */
+  get(data: string, side: number): Decoded | undefined;
+  /** Takes over a picture that is decoded already. */
+  remember(data: string, picture: Decoded): void;
+  /** Ends when the pictures are decoded as far as they can be. */
+  load(data: readonly string[]): Promise<void>;
+  /** Keeps the pictures until the returned function is called, and decodes them before others. */
+  hold(data: readonly string[]): () => void;
+  /** Calls the listener after each decoding until the returned function is called. */
+  subscribe(listener: () => void): () => void;
+}
+
+interface Entry<Decoded> {
+  full?: Decoded | undefined;
+  small?: Decoded;
+  failed?: boolean;
+  decoding?: Promise<void> | undefined;
+  usedAt: number;
+}
+
+/** Longer side of the small copies, enough for a page thumbnail on a dense display. */
+const smallSide = 400;
+const decodersAtOnce = 2;
+/** Pictures that nobody has asked for since belong to deleted items or closed boards. */
+const forgetAfterMs = 10 * 60_000;
+
+export function createImageCache<Decoded extends Picture>(
+  host: ImageCacheHost<Decoded>,
+): ImageCache<Decoded> {
+  const entries = new Map<string, Entry<Decoded>>();
+  const holds = new Set<readonly string[]>();
+  const waiting = new Map<string, () => void>();
+  const listeners = new Set<() => void>();
+  let decoders = 0;
+
+  function isHeld(data: string): boolean {
+    return [...holds].some((held) => held.includes(data));
+  }
+
+  function use(data: string): Entry<Decoded> {
+    const entry = entries.get(data) ?? { usedAt: 0 };
+    entry.usedAt = host.now();
+    entries.set(data, entry);
+    return entry;
+  }
+
+  function tidy(): void {
+    const idle = [...entries]
+      .filter(([data, { decoding }]) => !decoding && !isHeld(data))
+      .sort(([, a], [, b]) => a.usedAt - b.usedAt);
+    let bytes = 0;
+    for (const { full } of entries.values()) bytes += full ? full.width * full.height * 4 : 0;
+    for (const [data, entry] of idle) {
+      const { full, small, usedAt } = entry;
+      if (full && full !== small && bytes > host.maxBytes) {
+        bytes -= full.width * full.height * 4;
+        full.close();
+        entry.full = undefined;
+      }
+      if (host.now() - usedAt > forgetAfterMs) {
+        entry.full?.close();
+        small?.close();
+        entries.delete(data);
+      }
+    }
+  }
+
+  function store(entry: Entry<Decoded>, picture: Decoded): void {
+    const { full, small } = entry;
+    if (full !== small) full?.close();
+    entry.full = picture;
+    entry.small ??=
+      Math.max(picture.width, picture.height) > smallSide ? host.shrink(picture, smallSide) : picture;
+    tidy();
+  }
+
+  async function decode(data: string, entry: Entry<Decoded>): Promise<void> {
+    decoders++;
+    try {
+      store(entry, await host.decode(data));
+    } catch {
+      entry.failed = true;
+    } finally {
+      decoders--;
+      entry.decoding = undefined;
+      startDecoders();
+    }
+    if (entry.full) for (const listener of listeners) listener();
+  }
+
+  function startDecoders(): void {
+    while (decoders < decodersAtOnce && waiting.size > 0) {
+      const next = [...waiting.keys()].find(isHeld) ?? [...waiting.keys()][0]!;
+      const start = waiting.get(next)!;
+      waiting.delete(next);
+      start();
+    }
+  }
+
+  function request(data: string, entry: Entry<Decoded>): Promise<void> | undefined {
+    if (entry.full || entry.failed) return undefined;
+    entry.decoding ??= new Promise((resolve) => {
+      waiting.set(data, () => resolve(decode(data, entry)));
+      // After the paint that asks for it, when it is known which pictures are held.
+      queueMicrotask(startDecoders);
+    });
+    return entry.decoding;
+  }
+
+  return {
+    get(data, side) {
+      const entry = use(data);
+      if (entry.small && side <= smallSide) return entry.small;
+      request(data, entry);
+      return entry.full ?? entry.small;
+    },
+
+    remember(data, picture) {
+      const entry = use(data);
+      if (entry.full !== picture) store(entry, picture);
+    },
+
+    async load(data) {
+      await Promise.all(data.map((one) => request(one, use(one))));
+    },
+
+    hold(data) {
+      holds.add(data);
+      return () => {
+        holds.delete(data);
+        tidy();
+      };
+    },
+
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+      };
+    },
+  };
+}

@@ -1,0 +1,94 @@
+import type { GridKind } from "../../../shared/config.ts";
+import { drawHighlighter, drawStroke } from "../ink/drawStroke.ts";
+import { inkWidth } from "../ink/width.ts";
+import { paintBoardGrid } from "./background.ts";
+import { boardTone } from "./color.ts";
+import type { BoardPage } from "./document.ts";
+import { drawPageBackground, drawPageImages } from "./images.ts";
+import { drawPageTexts } from "./texts.ts";
+import { type Surface, sizeBitmap } from "./zoom.ts";
+
+/** Between a thumbnail's edge and its page, in CSS px. */
+const inset = 2;
+
+/** Paints what is on the page, in board dip. */
+export function paintPageMarks(surface: Surface, page: BoardPage, width: number, height: number): void {
+  const { strokes, images, texts } = page;
+  drawPageBackground(surface, page.backgroundImage, width, height);
+  drawPageImages(
+    surface,
+    images.filter(({ aboveInk }) => !aboveInk),
+  );
+  drawPageTexts(
+    surface,
+    texts.filter(({ aboveInk }) => !aboveInk),
+  );
+  for (const stroke of strokes) {
+    if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
+  }
+  for (const stroke of strokes) {
+    if (stroke.kind === "pen") drawStroke(surface, stroke, stroke.color, inkWidth);
+  }
+  drawPageImages(
+    surface,
+    images.filter(({ aboveInk }) => aboveInk),
+  );
+  drawPageTexts(
+    surface,
+    texts.filter(({ aboveInk }) => aboveInk),
+  );
+}
+
+function paintGround(surface: Surface, width: number, height: number, color: string, grid: GridKind): void {
+  const tone = boardTone(color);
+  surface.fillStyle = tone.css;
+  surface.fillRect(0, 0, width, height);
+  paintBoardGrid(surface, width, height, grid, tone);
+}
+
+/** Paints the whole page on its ground, in board dip. */
+export function paintSharePage(
+  surface: Surface,
+  page: BoardPage,
+  width: number,
+  height: number,
+  color: string,
+  grid: GridKind,
+): void {
+  paintGround(surface, width, height, color, grid);
+  paintPageMarks(surface, page, width, height);
+}
+
+/** Sizes the canvas to the box and fits the page into it. The grid keeps its spacing, or it would be a grey veil. */
+export function paintPageThumb(
+  canvas: HTMLCanvasElement,
+  page: BoardPage,
+  color: string,
+  grid: GridKind,
+  boardWidth: number,
+  boardHeight: number,
+  boxWidth = 196,
+  boxHeight = 104,
+): void {
+  const [width, height] = boxWidth > 1 && boxHeight > 1 ? [boxWidth, boxHeight] : [196, 104];
+  const [pageWidth, pageHeight] = boardWidth > 1 && boardHeight > 1 ? [boardWidth, boardHeight] : [1280, 720];
+  const surface = canvas.getContext("2d")!;
+  const ratio = sizeBitmap(canvas, width, height);
+  surface.setTransform(ratio, 0, 0, ratio, 0, 0);
+  paintGround(surface, width, height, color, grid);
+
+  const innerWidth = Math.max(1, width - 2 * inset);
+  const innerHeight = Math.max(1, height - 2 * inset);
+  const scale = Math.min(innerWidth / pageWidth, innerHeight / pageHeight);
+  surface.save();
+  surface.translate(
+    inset + (innerWidth - pageWidth * scale) / 2,
+    inset + (innerHeight - pageHeight * scale) / 2,
+  );
+  surface.scale(scale, scale);
+  surface.beginPath();
+  surface.rect(0, 0, pageWidth, pageHeight);
+  surface.clip();
+  paintPageMarks(surface, page, pageWidth, pageHeight);
+  surface.restore();
+}

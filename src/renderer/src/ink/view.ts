@@ -1,0 +1,169 @@
+import type { BoardPage, Stroke, StrokePoint } from "../board/document.ts";
+import { keepPagePictures, pageBackground } from "../board/images.ts";
+import { radians } from "../board/rotatedBox.ts";
+import { applyBoardTransform, boardBox, clearBoard, restCanvas, sizeBitmap } from "../board/zoom.ts";
+import { drawHighlighter, drawStroke, opaqueInk } from "./drawStroke.ts";
+import { createStrokeLayer } from "./strokeLayer.ts";
+import { createTips, type Tail } from "./tips.ts";
+
+/** The outline of a board's eraser, in dip. */
+export type EraserPreview = { x: number; y: number } & (
+  | { kind: "rect"; width: number; height: number; rotationDeg: number }
+  | { kind: "circle"; radius: number }
+);
+
+/**
+ * The ink of the page in view, from the bottom: the page's background picture and highlighters on "hl", the
+ * highlighters being drawn on "hl-live", finished pen ink on "dry", a small floating surface for each pen that
+ * writes, and eraser previews on "wet".
+ */
+export interface BoardView {
+  /** Fits the bitmaps to the window, which empties them. */
+  resize(): void;
+  /** Shows the page's finished ink. */
+  paintDry(page: BoardPage): void;
+  /** Adds a finished pen stroke on top. */
+  drawCommitted(stroke: Stroke): void;
+  commitHighlighter(stroke: Stroke): void;
+  /** Clears everything that is not finished. */
+  clearWet(): void;
+  /** Shows a highlighter stroke as it is now; `drawn` and the answer count its painted points. */
+  syncHighlighter(stroke: Stroke, drawn: number): number;
+  /**
+   * Notes what the next `paintTips` shows for a pen, and answers how many of the stroke's points are settled.
+   * Without tip points the pen's ink goes.
+   */
+  syncPen(
+    pen: number,
+    stroke: Stroke,
+    tailStart: number,
+    drawn: number,
+    tipPoints: readonly StrokePoint[],
+  ): number;
+  paintTips(): void;
+  /** Clears the eraser previews. */
+  clearInk(): void;
+  showEraser(x: number, y: number, radius: number): void;
+  showHidEraser(preview: EraserPreview): void;
+}
+
+export function createView(
+  hl: HTMLCanvasElement,
+  hlLive: HTMLCanvasElement,
+  dry: HTMLCanvasElement,
+  wet: HTMLCanvasElement,
+): BoardView {
+  const scratch = new OffscreenCanvas(1, 1);
+  const highlighters = createStrokeLayer(hl, scratch, drawHighlighter);
+  const pens = createStrokeLayer(dry, scratch, drawStroke);
+  const tips = createTips(wet);
+  const tails = new Map<number, Tail>();
+  const liveSurface = hlLive.getContext("2d")!;
+  const wetSurface = wet.getContext("2d")!;
+  /** Several hands may highlight at once. */
+  const liveHighlighters = new Set<Stroke>();
+
+  function clearLive(): void {
+    tails.clear();
+    tips.clear();
+    liveHighlighters.clear();
+    clearBoard(liveSurface, hlLive);
+    restCanvas(hlLive, false);
+  }
+
+  return {
+    resize() {
+      for (const layer of [hl, hlLive, dry, wet]) {
+        const { width, height } = boardBox(layer);
+        sizeBitmap(layer, width, height);
+      }
+      highlighters.forget();
+      pens.forget();
+      clearBoard(wetSurface, wet);
+      clearLive();
+    },
+
+    paintDry(page) {
+      keepPagePictures(page);
+      const view = boardBox(hl);
+      const marks = page.strokes.filter(({ kind }) => kind === "highlighter");
+      const picture = pageBackground(page);
+      const width = page.width >= 1 ? page.width : view.width;
+      const height = page.height >= 1 ? page.height : view.height;
+      highlighters.show(marks, picture && { picture, width, height });
+      pens.show(page.strokes.filter(({ kind }) => kind !== "highlighter"));
+      restCanvas(hl, marks.length > 0 || !!page.backgroundImage);
+    },
+
+    drawCommitted: pens.add,
+
+    commitHighlighter(stroke) {
+      highlighters.add(stroke);
+      restCanvas(hl, true);
+    },
+
+    clearWet() {
+      clearBoard(wetSurface, wet);
+      clearLive();
+    },
+
+    syncHighlighter(stroke, drawn) {
+      const count = stroke.points.length;
+      if (count === 0 || (count === drawn && liveHighlighters.has(stroke))) return count;
+      liveHighlighters.add(stroke);
+      clearBoard(liveSurface, hlLive);
+      for (const live of liveHighlighters) drawStroke(liveSurface, live, opaqueInk(live.color));
+      restCanvas(hlLive, true);
+      return count;
+    },
+
+    syncPen(pen, stroke, tailStart, _drawn, tipPoints) {
+      if (tipPoints.length > 0) tails.set(pen, { stroke, points: tipPoints });
+      else tails.delete(pen);
+      return Math.min(stroke.points.length, Math.max(0, tailStart));
+    },
+
+    paintTips() {
+      tips.paint(tails);
+      tails.clear();
+    },
+
+    clearInk() {
+      clearBoard(wetSurface, wet);
+    },
+
+    showEraser(x, y, radius) {
+      applyBoardTransform(wetSurface);
+      wetSurface.fillStyle = "#eeeeee";
+      wetSurface.beginPath();
+      wetSurface.arc(x, y, Math.max(1, radius), 0, 2 * Math.PI);
+      wetSurface.fill();
+    },
+
+    showHidEraser(preview) {
+      wetSurface.save();
+      applyBoardTransform(wetSurface);
+      wetSurface.translate(preview.x, preview.y);
+      wetSurface.beginPath();
+      if (preview.kind === "rect") {
+        const { width, height, rotationDeg } = preview;
+        wetSurface.rotate(radians(rotationDeg));
+        wetSurface.roundRect(
+          -width / 2,
+          -height / 2,
+          width,
+          height,
+          Math.min(8, Math.min(width, height) / 4),
+        );
+      } else {
+        wetSurface.arc(0, 0, preview.radius, 0, 2 * Math.PI);
+      }
+      wetSurface.fillStyle = "#0e7a88";
+      wetSurface.fill();
+      wetSurface.strokeStyle = "#00a8c0";
+      wetSurface.lineWidth = 3;
+      wetSurface.stroke();
+      wetSurface.restore();
+    },
+  };
+}
