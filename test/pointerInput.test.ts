@@ -205,15 +205,23 @@ describe("writing", () => {
     expect(stroke!.points.every(({ x, y }) => x > 99 && Math.round(y) === 100)).toBe(true);
   });
 
-  it.each([
-    ["the right button", { button: "right" }, {}],
-    ["the laser", {}, { inkTool: "laser" }],
-  ] as const)("leaves nothing on the page with %s", async (_case, options, settings) => {
-    await set(settings);
+  it("ignores the right button", async () => {
     await page.mouse.move(100, 100);
-    await page.mouse.down(options);
+    await page.mouse.down({ button: "right" });
     await page.mouse.move(200, 100, { steps: 5 });
-    await page.mouse.up(options);
+    await page.mouse.up({ button: "right" });
+    expect(await strokes()).toEqual([]);
+  });
+
+  it("points with the laser, which fades and leaves nothing on the page", async () => {
+    await set({ inkTool: "laser" });
+    await page.mouse.move(100, 100);
+    await page.mouse.down();
+    await page.mouse.move(200, 100, { steps: 5 });
+    expect([await inkAt(150, 100), await inkAt(200, 100)]).toEqual([true, true]);
+    await page.mouse.up();
+    await page.waitForTimeout(900);
+    expect(await inkAt(150, 100)).toBe(false);
     expect(await strokes()).toEqual([]);
     expect(await undoAll()).toBe(0);
   });

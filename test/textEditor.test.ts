@@ -189,22 +189,33 @@ describe("text editor", () => {
     expect(await field().isVisible()).toBe(false);
   });
 
-  it.each([0, 90, 30])("lies on the text that it edits, turned by %i degrees", async (angleDegrees) => {
-    const turned = { ...lesson, angleDegrees, width: 260, text: "Mitochondria make energy for cells" };
-    await edit({ ...turned, height: 80 });
-    await field().evaluate((element) => element.blur());
-    await commit();
-    const [text] = await onPage();
-    const drawn = await inkOf();
-    await board.evaluate(({ texts }, item) => texts.begin(item), text!);
-    await field().evaluate((element) => {
-      element.style.caretColor = "transparent";
-    });
-    const typed = await inkOf();
-    for (const side of ["left", "top", "right", "bottom"] as const) {
-      expect(Math.abs(typed[side] - drawn[side])).toBeLessThanOrEqual(1);
-    }
-  });
+  it.each([
+    [0, 1],
+    [90, 1],
+    [30, 1.5],
+  ])(
+    "lies on the text that it edits, turned by %i degrees and magnified by %d",
+    async (angleDegrees, scale) => {
+      await page.evaluate(async (magnified) => {
+        const zoom = await load<typeof import("../src/renderer/src/board/zoom.ts")>("/src/board/zoom.ts");
+        zoom.setBoardZoom({ scale: magnified, ox: 0, oy: 0, rx: 200, ry: 50, rw: 600, rh: 400 });
+      }, scale);
+      const turned = { ...lesson, angleDegrees, width: 260, text: "Mitochondria make energy for cells" };
+      await edit({ ...turned, height: 80 });
+      await field().evaluate((element) => element.blur());
+      await commit();
+      const [text] = await onPage();
+      const drawn = await inkOf();
+      await board.evaluate(({ texts }, item) => texts.begin(item), text!);
+      await field().evaluate((element) => {
+        element.style.caretColor = "transparent";
+      });
+      const typed = await inkOf();
+      for (const side of ["left", "top", "right", "bottom"] as const) {
+        expect(Math.abs(typed[side] - drawn[side])).toBeLessThanOrEqual(1);
+      }
+    },
+  );
 });
 
 /** The box around everything light on the page. */
