@@ -5,12 +5,10 @@ const sameVertex = 0.5;
 const shortestEdge = 1e-6;
 const leastSide = 1;
 
-/** The smallest rectangle around an outline. Angles are in radians. */
+/** The size and direction of the smallest rectangle around an outline. */
 export interface MeasuredRect {
-  /** Of the long side. */
+  /** Of the long side, in radians. */
   angle: number;
-  cx: number;
-  cy: number;
   /** The long side. */
   width: number;
   /** The short side. */
@@ -74,6 +72,25 @@ export function areaCentroid(outline: readonly Point[]): Point {
   return { x: mean(outline.map((point) => point.x)), y: mean(outline.map((point) => point.y)) };
 }
 
+/** The box of the points along a direction and across it. */
+function boxAlong(points: readonly Point[], cos: number, sin: number) {
+  const box = {
+    left: Number.POSITIVE_INFINITY,
+    right: Number.NEGATIVE_INFINITY,
+    top: Number.POSITIVE_INFINITY,
+    bottom: Number.NEGATIVE_INFINITY,
+  };
+  for (const { x, y } of points) {
+    const along = x * cos + y * sin;
+    const across = y * cos - x * sin;
+    if (along < box.left) box.left = along;
+    if (along > box.right) box.right = along;
+    if (across < box.top) box.top = across;
+    if (across > box.bottom) box.bottom = across;
+  }
+  return box;
+}
+
 /** One side of the smallest rectangle lies on an edge of the hull. */
 export function tryMinAreaRect(hull: readonly Point[]): MeasuredRect | undefined {
   if (hull.length < 3) return undefined;
@@ -83,15 +100,11 @@ export function tryMinAreaRect(hull: readonly Point[]): MeasuredRect | undefined
     if (length < shortestEdge) continue;
     const cos = (to.x - from.x) / length;
     const sin = (to.y - from.y) / length;
-    const along = hull.map(({ x, y }) => x * cos + y * sin);
-    const across = hull.map(({ x, y }) => y * cos - x * sin);
-    const [left, right] = [Math.min(...along), Math.max(...along)];
-    const [top, bottom] = [Math.min(...across), Math.max(...across)];
-    const [width, height] = [right - left, bottom - top];
+    const { left, right, top, bottom } = boxAlong(hull, cos, sin);
+    const width = right - left;
+    const height = bottom - top;
     if (best && width * height >= best.width * best.height) continue;
-    const u = (left + right) / 2;
-    const v = (top + bottom) / 2;
-    best = { angle: Math.atan2(sin, cos), cx: u * cos - v * sin, cy: u * sin + v * cos, width, height };
+    best = { angle: Math.atan2(sin, cos), width, height };
   }
   if (!best || best.width < leastSide || best.height < leastSide) return undefined;
   const fill = polygonArea(hull) / (best.width * best.height);
