@@ -50,12 +50,8 @@ export function createSettings(): BoardSettings {
 
 /** Takes over what the host has stored. */
 export function applyConfig(settings: BoardSettings, config: AppConfig): void {
-  const { largePenContactDiameterThreshold, ...stored } = config;
-  Object.assign(settings, stored satisfies Partial<BoardSettings>, {
-    thickPenThreshold: largePenContactDiameterThreshold,
-    shareFolder: config.shareFolder || settings.shareFolder,
-    cloudShareBaseUrl: config.cloudShareBaseUrl || settings.cloudShareBaseUrl,
-  });
+  const { largePenContactDiameterThreshold: thickPenThreshold, ...stored } = config;
+  Object.assign(settings, { ...stored, thickPenThreshold } satisfies Partial<BoardSettings>);
 }
 
 /** The fields that hold colour and width of the ink in use; the configuration names them alike. */
