@@ -1,7 +1,7 @@
 import type { Point, Stroke } from "../board/document.ts";
-import { type Bounds, pointBounds, turnPoint } from "../board/rotatedBox.ts";
-import { boardZoomScale } from "../board/zoom.ts";
-import { inkWidth, paintedInkWidth } from "./width.ts";
+import { turnPoint } from "../board/rotatedBox.ts";
+import { grow, inkBox, overlap } from "./inkBox.ts";
+import { paintedInkWidth } from "./width.ts";
 
 /** One footprint of a board's eraser: a disc of diameter w, or a rectangle turned clockwise on screen. */
 export interface EraserMark {
@@ -15,33 +15,32 @@ export interface EraserMark {
 
 const parallel = 1e-10;
 
-/** What an eraser touches; `grow` is half the ink's painted width there. */
+/** What an eraser touches; `half` is half the ink's painted width there. */
 interface Footprint {
-  touchesPoint(point: Point, grow: number): boolean;
-  touchesSegment(a: Point, b: Point, grow: number): boolean;
+  touchesPoint(point: Point, half: number): boolean;
+  touchesSegment(a: Point, b: Point, half: number): boolean;
 }
 
 /** The pieces that the round eraser leaves of a stroke, or null when it touches none of it. */
 export function cut(stroke: Stroke, samples: readonly Point[], radius: number): Stroke[] | null {
   return cutBy(stroke, {
-    touchesPoint: (point, grow) =>
-      samples.some((sample) => (sample.x - point.x) ** 2 + (sample.y - point.y) ** 2 <= (radius + grow) ** 2),
-    touchesSegment: (a, b, grow) => samples.some((sample) => distSq(sample, a, b) <= (radius + grow) ** 2),
+    touchesPoint: (point, half) =>
+      samples.some((sample) => (sample.x - point.x) ** 2 + (sample.y - point.y) ** 2 <= (radius + half) ** 2),
+    touchesSegment: (a, b, half) => samples.some((sample) => distSq(sample, a, b) <= (radius + half) ** 2),
   });
 }
 
 /** The pieces that footprints leave of a stroke, or null when none touches it. */
 export function cutStrokeRects(stroke: Stroke, marks: readonly EraserMark[]): Stroke[] | null {
-  const box = strokeBox(stroke);
-  if (!box) return null;
+  const box = inkBox(stroke);
   const close = marks.filter((mark) => {
     const reach = (mark.circle ? mark.w : Math.hypot(mark.w, mark.h)) / 2;
-    return near(box, { x: mark.x, y: mark.y, w: 0, h: 0 }, reach);
+    return overlap(box, grow({ x: mark.x, y: mark.y, w: 0, h: 0 }, reach));
   });
   if (close.length === 0) return null;
   return cutBy(stroke, {
-    touchesPoint: (point, grow) => close.some((mark) => insideOriented(point, mark, grow)),
-    touchesSegment: (a, b, grow) => close.some((mark) => segmentHitsOriented(a, b, mark, grow)),
+    touchesPoint: (point, half) => close.some((mark) => insideOriented(point, mark, half)),
+    touchesSegment: (a, b, half) => close.some((mark) => segmentHitsOriented(a, b, mark, half)),
   });
 }
 
@@ -51,8 +50,8 @@ function cutBy(stroke: Stroke, eraser: Footprint): Stroke[] | null {
   const touched = points.map((point, index) => eraser.touchesPoint(point, halves[index]!));
   for (let next = 1; next < points.length; next++) {
     if (touched[next - 1] || touched[next]) continue;
-    const grow = Math.max(halves[next - 1]!, halves[next]!);
-    if (eraser.touchesSegment(points[next - 1]!, points[next]!, grow)) {
+    const half = Math.max(halves[next - 1]!, halves[next]!);
+    if (eraser.touchesSegment(points[next - 1]!, points[next]!, half)) {
       touched[next - 1] = true;
       touched[next] = true;
     }
@@ -67,36 +66,6 @@ function cutBy(stroke: Stroke, eraser: Footprint): Stroke[] | null {
     start = index + 1;
   }
   return pieces;
-}
-
-/** The box of a stroke's points, and half its greatest width before zoom. */
-export interface StrokeBox extends Bounds {
-  half: number;
-}
-
-/** A stroke on a page never changes, so its box is worked out once; a move of the eraser asks for every box. */
-const boxes = new WeakMap<Stroke, StrokeBox>();
-
-export function strokeBox(stroke: Stroke): StrokeBox | undefined {
-  const known = boxes.get(stroke);
-  if (known) return known;
-  const bounds = pointBounds(stroke.points);
-  if (!bounds) return undefined;
-  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
-  const box = { ...bounds, half: width / 2 };
-  boxes.set(stroke, box);
-  return box;
-}
-
-/** Whether painted ink in the box may lie within the radius of anything in the band. */
-export function near(box: StrokeBox, band: Bounds, radius: number): boolean {
-  const reach = radius + box.half / boardZoomScale();
-  return (
-    box.x - reach <= band.x + band.w &&
-    box.x + box.w + reach >= band.x &&
-    box.y - reach <= band.y + band.h &&
-    box.y + box.h + reach >= band.y
-  );
 }
 
 /** Squared distance from a point to the nearest point of the segment from a to b. */
@@ -114,18 +83,18 @@ function upright(point: Point, mark: EraserMark): Point {
   return mark.rotationDeg ? turnPoint(point, mark, -mark.rotationDeg) : point;
 }
 
-export function insideOriented(point: Point, mark: EraserMark, grow: number): boolean {
-  if (mark.circle) return Math.hypot(point.x - mark.x, point.y - mark.y) <= mark.w / 2 + grow;
+export function insideOriented(point: Point, mark: EraserMark, half: number): boolean {
+  if (mark.circle) return Math.hypot(point.x - mark.x, point.y - mark.y) <= mark.w / 2 + half;
   const { x, y } = upright(point, mark);
-  return Math.abs(x - mark.x) <= mark.w / 2 + grow && Math.abs(y - mark.y) <= mark.h / 2 + grow;
+  return Math.abs(x - mark.x) <= mark.w / 2 + half && Math.abs(y - mark.y) <= mark.h / 2 + half;
 }
 
-export function segmentHitsOriented(a: Point, b: Point, mark: EraserMark, grow: number): boolean {
-  if (mark.circle) return distSq(mark, a, b) <= (mark.w / 2 + grow) ** 2;
+export function segmentHitsOriented(a: Point, b: Point, mark: EraserMark, half: number): boolean {
+  if (mark.circle) return distSq(mark, a, b) <= (mark.w / 2 + half) ** 2;
   const from = upright(a, mark);
   const to = upright(b, mark);
-  const halfWidth = mark.w / 2 + grow;
-  const halfHeight = mark.h / 2 + grow;
+  const halfWidth = mark.w / 2 + half;
+  const halfHeight = mark.h / 2 + half;
   // Liang and Barsky's clip: the part of the segment, from 0 to 1, that lies within both pairs of sides.
   const range = { low: 0, high: 1 };
   return (

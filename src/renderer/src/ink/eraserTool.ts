@@ -1,7 +1,8 @@
 import type { Stroke, StrokePoint } from "../board/document.ts";
 import { appendPoint } from "../board/pages.ts";
 import { pointBounds } from "../board/rotatedBox.ts";
-import { cut, near, strokeBox } from "./eraserGeometry.ts";
+import { cut } from "./eraserGeometry.ts";
+import { grow, inkBox, overlap } from "./inkBox.ts";
 
 /** The round eraser. */
 export interface EraserTool {
@@ -28,13 +29,13 @@ export function createEraserTool(readRadius: () => number): EraserTool {
     extend,
 
     apply(strokes, samples) {
-      const band = pointBounds(samples);
-      if (!band) return null;
+      const path = pointBounds(samples);
+      if (!path) return null;
       const radius = readRadius();
+      const band = grow(path, radius);
       let erased = false;
       const left = strokes.flatMap((stroke) => {
-        const box = strokeBox(stroke);
-        const pieces = box && near(box, band, radius) ? cut(stroke, samples, radius) : null;
+        const pieces = overlap(inkBox(stroke), band) ? cut(stroke, samples, radius) : null;
         if (pieces) erased = true;
         return pieces ?? stroke;
       });

@@ -1,7 +1,6 @@
 import type { Stroke } from "../board/document.ts";
-import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
 import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../board/zoom.ts";
-import { inkWidth } from "./width.ts";
+import { inkBox, overlap } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 export interface Backdrop {
@@ -29,27 +28,8 @@ interface Shown {
   transform: string;
 }
 
-/** The ink may swing out between its points, and its edges are soft, in dip. */
-const margin = 5;
 /** From so many changed strokes on, everything is painted anew. */
 const manyChanges = 100;
-
-const boxes = new WeakMap<Stroke, Bounds>();
-
-function inkBox(stroke: Stroke): Bounds {
-  const known = boxes.get(stroke);
-  if (known) return known;
-  const { x, y, w, h } = pointBounds(stroke.points) ?? { x: 0, y: 0, w: 0, h: 0 };
-  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
-  const reach = width / 2 + margin;
-  const box = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
-  boxes.set(stroke, box);
-  return box;
-}
-
-function overlap(a: Bounds, b: Bounds): boolean {
-  return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
-}
 
 /** The strokes that only one of the lists has; none when the others changed their order. */
 function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke[] | undefined {

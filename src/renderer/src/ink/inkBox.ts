@@ -1,0 +1,26 @@
+import type { Stroke } from "../board/document.ts";
+import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
+import { inkWidth } from "./width.ts";
+
+/** The ink may swing out between its points, and its edges are soft, in dip. */
+const margin = 5;
+
+const boxes = new WeakMap<Stroke, Bounds>();
+
+/** A box that no ink of a finished stroke leaves. It is worked out once, since such a stroke never changes. */
+export function inkBox(stroke: Stroke): Bounds {
+  const known = boxes.get(stroke);
+  if (known) return known;
+  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
+  const box = grow(pointBounds(stroke.points) ?? { x: 0, y: 0, w: 0, h: 0 }, width / 2 + margin);
+  boxes.set(stroke, box);
+  return box;
+}
+
+export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
+  return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+}
+
+export function overlap(a: Bounds, b: Bounds): boolean {
+  return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
+}
