@@ -26,10 +26,7 @@ function setup() {
       },
     },
     view: {
-      syncPen(penId, _stroke, tailStart, _drawn, tip) {
-        tips.set(penId, tip);
-        return tailStart;
-      },
+      syncPen: (penId, _stroke, points) => tips.set(penId, points),
       drawCommitted: () => log.push("draw"),
     },
     onCommit: () => log.push(`committed ${strokes().length}`),

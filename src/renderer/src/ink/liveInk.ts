@@ -45,9 +45,7 @@ export interface LiveInk {
   /** Finishes every stroke of one writing board. */
   endIndex(deviceIndex: number): void;
   clear(): void;
-  /** Whether painted points that counted as settled have changed, so that the live layer needs a fresh start. */
-  tailShrunk(): boolean;
-  resetDrawn(): void;
+  /** Hands every stroke to the view, for its next paint. */
   paint(): void;
   /** `repaint` after a stroke grew, `rebuild` after one left the live ink. */
   setPainter(repaint: () => void, rebuild: () => void): void;
@@ -59,8 +57,6 @@ export interface LiveInk {
 interface Live {
   penId: number;
   stroke: LiveStroke;
-  /** Points that the view has painted and that are settled. */
-  drawn: number;
   /** Painted ahead of the stroke's own points, never kept. */
   ahead: readonly StrokePoint[];
 }
@@ -104,7 +100,7 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
         ...(baseWidth > 0 && { baseWidth }),
         ...(nib === "flat" && { flat: true }),
       };
-      lives.set(key, { penId, stroke, drawn: 0, ahead: predicted });
+      lives.set(key, { penId, stroke, ahead: predicted });
       whileDrawing(key, stroke);
       repaint();
     },
@@ -150,22 +146,13 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
       lives.clear();
     },
 
-    tailShrunk() {
-      for (const { penId, stroke, drawn } of lives.values()) {
-        if (drawn > pen.tailStart(penId, stroke.points.length)) return true;
-      }
-      return false;
-    },
-
-    resetDrawn() {
-      for (const live of lives.values()) live.drawn = 0;
-    },
-
     paint() {
-      for (const live of lives.values()) {
-        const { penId, stroke, drawn, ahead } = live;
-        const tip = ahead.length > 0 ? pen.preview(penId, stroke.points, ahead) : stroke.points;
-        live.drawn = view.syncPen(penId, stroke, pen.tailStart(penId, stroke.points.length), drawn, tip);
+      for (const { penId, stroke, ahead } of lives.values()) {
+        view.syncPen(
+          penId,
+          stroke,
+          ahead.length > 0 ? pen.preview(penId, stroke.points, ahead) : stroke.points,
+        );
       }
     },
 

@@ -20,8 +20,6 @@ export interface PenSession {
   seed(point: StrokePoint): void;
   /** Appends what the sample adds to the stroke; `flush` closes the curve at this sample. */
   pushRaw(raw: StrokePoint, flush: boolean, points: StrokePoint[]): void;
-  /** The first of `count` points whose pressure may still change. */
-  tailStart(count: number): number;
   /** The stroke as it would be if the samples came now and it ended. */
   preview(base: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
@@ -125,12 +123,6 @@ function sessionOf(even: boolean, curve: Curve): PenSession {
       for (const point of produced) append(point, points);
       if (points.length > before) narrowTip(points);
       else if (before > 0) curve.smoothed = points[before - 1];
-    },
-
-    tailStart(count) {
-      if (count <= 0) return 0;
-      if (even) return count;
-      return Math.min(count, Math.max(anchoredPrefix, count - curve.taper.length));
     },
 
     preview(base, samples) {

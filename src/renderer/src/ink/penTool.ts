@@ -16,8 +16,6 @@ export interface PenTool {
   extend(penId: number, stroke: LiveStroke, samples: readonly StrokePoint[], flush: boolean): void;
   end(penId: number): void;
   clear(): void;
-  /** The first of `count` points that may still change. */
-  tailStart(penId: number, count: number): number;
   /** The points as they would be if the samples came now and the stroke ended. */
   preview(penId: number, points: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
@@ -52,8 +50,6 @@ export function createPenTool(): PenTool {
     clear() {
       sessions.clear();
     },
-
-    tailStart: (penId, count) => sessions.get(penId)?.tailStart(count) ?? count,
 
     preview: (penId, points, samples) => sessions.get(penId)?.preview(points, samples) ?? [...points],
   };

@@ -29,17 +29,8 @@ export interface BoardView {
   clearWet(): void;
   /** Shows a highlighter stroke as it is now; `drawn` and the answer count its painted points. */
   syncHighlighter(stroke: Stroke, drawn: number): number;
-  /**
-   * Notes what the next `paintTips` shows for a pen, and answers how many of the stroke's points are settled.
-   * Without tip points the pen's ink goes.
-   */
-  syncPen(
-    pen: number,
-    stroke: Stroke,
-    tailStart: number,
-    drawn: number,
-    tipPoints: readonly StrokePoint[],
-  ): number;
+  /** Notes what the next `paintTips` shows for a pen; the points may run ahead of the stroke's own. */
+  syncPen(pen: number, stroke: Stroke, points: readonly StrokePoint[]): void;
   paintTips(): void;
   /** Clears the eraser previews. */
   clearInk(): void;
@@ -57,7 +48,9 @@ export function createView(
   const highlighters = createStrokeLayer(hl, scratch, drawHighlighter);
   const pens = createStrokeLayer(dry, scratch, drawStroke);
   const tips = createTips(wet);
-  const tails = new Map<number, Tail>();
+  let tails = new Map<number, Tail>();
+  /** The tips to show in the next frame. Boards report far more often than the screen can show. */
+  let nextTips: ReadonlyMap<number, Tail> | undefined;
   const liveSurface = hlLive.getContext("2d")!;
   const wetSurface = wet.getContext("2d")!;
   /** Several hands may highlight at once. */
@@ -65,6 +58,7 @@ export function createView(
 
   function clearLive(): void {
     tails.clear();
+    nextTips = undefined;
     tips.clear();
     liveHighlighters.clear();
     clearBoard(liveSurface, hlLive);
@@ -117,15 +111,19 @@ export function createView(
       return count;
     },
 
-    syncPen(pen, stroke, tailStart, _drawn, tipPoints) {
-      if (tipPoints.length > 0) tails.set(pen, { stroke, points: tipPoints });
-      else tails.delete(pen);
-      return Math.min(stroke.points.length, Math.max(0, tailStart));
+    syncPen(pen, stroke, points) {
+      tails.set(pen, { stroke, points });
     },
 
     paintTips() {
-      tips.paint(tails);
-      tails.clear();
+      if (!nextTips) {
+        requestAnimationFrame(() => {
+          if (nextTips) tips.paint(nextTips);
+          nextTips = undefined;
+        });
+      }
+      nextTips = tails;
+      tails = new Map();
     },
 
     clearInk() {

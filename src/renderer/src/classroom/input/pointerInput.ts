@@ -102,9 +102,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     if (dryStale) view.paintDry(currentPage(doc));
     dryStale = false;
     const [firstEraser] = erasers();
-    if (wetStale || ink.tailShrunk()) {
+    if (wetStale) {
       view.clearWet();
-      ink.resetDrawn();
       for (const role of roles()) if (role.kind === "highlighter") role.drawn = 0;
     } else if (firstEraser) {
       view.clearInk();
