@@ -143,15 +143,13 @@ describe("touch-threshold dialog", () => {
   };
   /** A contact of this size on the measuring pad. */
   const measure = (size: number, pointerType = "touch") =>
-    source.page
-      .locator(".touch-pad")
-      .dispatchEvent("pointerdown", {
-        pointerType,
-        buttons: 1,
-        width: size,
-        height: size / 2,
-        bubbles: true,
-      });
+    source.page.locator(".touch-pad").dispatchEvent("pointerdown", {
+      pointerType,
+      buttons: 1,
+      width: size,
+      height: size / 2,
+      bubbles: true,
+    });
 
   it("measures the selected contact and stores both sizes by OK", async () => {
     await open();

@@ -26,6 +26,8 @@ export interface FlyoutOptions {
     /** What taking the pin out does: the flyout hides, or it goes back above its anchor. */
     unpinned: "hides" | "returns";
   };
+  /** True while a hand works in it: a press elsewhere, such as of the palm, does not close it then. */
+  isBusy?(): boolean;
   /** Runs before the flyout is measured, and after it hid. */
   onChange?(open: boolean): void;
 }
@@ -97,7 +99,7 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   function setPin(next: Position | undefined): void {
     pinnedAt = next;
     panel.classList.toggle("pinned", isPinned());
-    button.ariaPressed = String(isPinned());
+    if (pinButton) pinButton.ariaPressed = String(isPinned());
     holdKey();
   }
 
@@ -134,11 +136,11 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   panel.classList.add("flyout");
   panel.hidden = true;
   document.body.append(panel);
-  const button = iconButton("pin", togglePin);
-  button.classList.add("pin");
-  pin?.head.append(button);
+  const pinButton = pin && iconButton("pin", togglePin);
+  pinButton?.classList.add("pin");
+  if (pinButton) pin.head.append(pinButton);
   onPressOutside([panel], options.opener, () => {
-    if (!isPinned()) close();
+    if (!isPinned() && !options.isBusy?.()) close();
   });
   window.addEventListener("resize", place);
 
@@ -169,9 +171,9 @@ export interface Size {
 
 const windowSize = (): Size => ({ width: window.innerWidth, height: window.innerHeight });
 
-/** The place of a box of this size above the anchor, inside the window as far as it fits. */
+/** The place of a box of this size above the anchor, below it where there is no room above, and inside the window. */
 export function placeAbove(
-  anchor: Pick<DOMRect, "left" | "right" | "top">,
+  anchor: Pick<DOMRect, "left" | "right" | "top" | "bottom">,
   size: Size,
   room: Size,
   { align, gap, margin }: { align: Align; gap: number; margin: number },
@@ -182,7 +184,10 @@ export function placeAbove(
     right: anchor.right - size.width,
   }[align];
   const left = Math.min(Math.max(wished, margin), room.width - size.width - margin);
-  return keepInside({ left, top: anchor.top - gap - size.height }, size, room);
+  const above = anchor.top - gap - size.height;
+  const below = anchor.bottom + gap;
+  const top = above < 0 && below + size.height <= room.height ? below : above;
+  return keepInside({ left, top }, size, room);
 }
 
 export function keepInside({ left, top }: Position, size: Size, room: Size): Position {
