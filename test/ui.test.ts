@@ -86,6 +86,35 @@ describe("prompts", () => {
   });
 });
 
+it.each([
+  { suspended: true, calls: ["aside", "answered", "back"] },
+  { suspended: false, calls: ["aside", "answered"] },
+])(
+  "puts the AI window aside for a question, or asks without it: $suspended",
+  async ({ suspended, calls }) => {
+    const seen = await source.page.evaluate(async (works) => {
+      const log: string[] = [];
+      Object.defineProperty(window, "api", {
+        value: {
+          async aiSuspend() {
+            log.push("aside");
+            if (!works) throw new Error("no window");
+          },
+          aiResume: async () => log.push("back"),
+        },
+      });
+      const { ask } = await load<typeof import("../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+      const bind = (finish: (id: string) => void) => {
+        log.push("answered");
+        finish("touched");
+      };
+      const answer = await ask({ title: "T", body: "B", choices: [{ id: "ok", label: "OK" }], bind });
+      return [...log, answer];
+    }, suspended);
+    expect(seen).toEqual([...calls, "touched"]);
+  },
+);
+
 describe("a flyout that can be pinned", () => {
   const box = async () => {
     const { x, y } = (await source.page.locator("#menu").boundingBox()) ?? {};
