@@ -58,6 +58,10 @@ export const commandStatus = {
 } as const satisfies Record<string, CommandStatus>;
 
 export type CommandName = keyof typeof commandStatus;
+
+/** Whether a menu offers the command or shows it disabled. */
+export const isReady = (name: CommandName): boolean => (commandStatus[name] as CommandStatus) === "ready";
+
 export type Tool = "pen" | "eraser" | "select";
 
 type ReadyCommand = {

@@ -26,6 +26,9 @@ export type PanelName =
   | "background"
   | "touchThreshold";
 
+/** They belong to a tool, and close with the next press on any other button of the toolbar. */
+const toolMenus: readonly PanelName[] = ["penMenu", "eraserMenu"];
+
 /** What may stay open beside the panel that opens; everything else closes. */
 const staysBeside: Partial<Record<PanelName, readonly PanelName[]>> = {
   boardMenu: ["timer", "pagePreview"],
@@ -43,22 +46,33 @@ export interface Panels {
   closeAll(): void;
   /** The same, but pinned panels stay. */
   closeUnpinned(): void;
+  /** The menus of pen and eraser but for a pinned one and the one that opens; tells whether any was open. */
+  closeToolMenus(opening?: PanelName): boolean;
 }
 
 export function createPanels(): Panels {
   const panels = new Map<PanelName, Panel>();
 
-  function close(stays: (name: PanelName, panel: Panel) => boolean): void {
-    for (const [name, panel] of panels) {
-      if (panel.isOpen() && !stays(name, panel)) panel.close();
-    }
+  function close(stays: (name: PanelName, panel: Panel) => boolean): boolean {
+    const closing = [...panels].filter(([name, panel]) => panel.isOpen() && !stays(name, panel));
+    for (const [, panel] of closing) panel.close();
+    return closing.length > 0;
   }
+
+  const isPinned = (panel: Panel) => panel.isPinned?.() ?? false;
 
   return {
     add: (name, panel) => panels.set(name, panel),
-    makeRoomFor: (opening) =>
-      close((name) => name === opening || (staysBeside[opening]?.includes(name) ?? false)),
-    closeAll: () => close((name) => name === "timer"),
-    closeUnpinned: () => close((name, panel) => name === "timer" || (panel.isPinned?.() ?? false)),
+    makeRoomFor(opening) {
+      close((name) => name === opening || (staysBeside[opening]?.includes(name) ?? false));
+    },
+    closeAll() {
+      close((name) => name === "timer");
+    },
+    closeUnpinned() {
+      close((name, panel) => name === "timer" || isPinned(panel));
+    },
+    closeToolMenus: (opening) =>
+      close((name, panel) => !toolMenus.includes(name) || name === opening || isPinned(panel)),
   };
 }

@@ -34,8 +34,8 @@ export function onPressBeside(backdrop: Element, pressed: () => void): void {
   });
 }
 
-/** A finger's click comes after its press and would land on what the backdrop no longer covers. */
-function swallowClick(): void {
+/** For what acts before the pointer's click: that click still comes, and would press whatever lies there by then. */
+export function swallowClick(): void {
   const done = new AbortController();
   const { signal } = done;
   const swallow = (event: Event) => {

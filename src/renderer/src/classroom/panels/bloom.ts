@@ -1,0 +1,160 @@
+import { element } from "../../ui/element.ts";
+import { fluentIcon, setIcon } from "../../ui/icons.ts";
+import { pointerDrag } from "../../ui/pointerDrag.ts";
+import { isReady, type Tool } from "../commands.ts";
+import "./bloom.css";
+
+/** The commands around the core with their distances from its centre in px, along a spiral that opens clockwise. */
+const petals = [
+  ["desktop", -68.4, -1.8],
+  ["undo", -40.3, -51.7],
+  ["redo", 10.2, -80.1],
+  ["ai", 68.1, -74.5],
+  ["select", 114, -38.8],
+  ["pen", 130.5, 16.8],
+  ["eraser", 111.1, 71.6],
+] as const;
+
+const petalRadius = 23;
+/** Room in px between petals and the window's edges, and between the core's centre and them. */
+const petalMargin = 8;
+const coreMargin = 36;
+
+export interface BloomHost {
+  tool(): Tool;
+  /** Whether the next drag on the board draws a shape. */
+  shaping(): boolean;
+  activate(name: string, anchor: Element): void;
+  /** Closes the tools' menus; tells whether one was open. */
+  dismissFlyouts(): boolean;
+}
+
+export interface Bloom {
+  /** Shows it in the toolbar's place, or the toolbar again. */
+  setOpen(next: boolean, animate: boolean): void;
+  isOpen(): boolean;
+  /** After the tool changed. */
+  paint(): void;
+  /** Moves a panel aside that covers the core. */
+  nudge(panel: HTMLElement): void;
+  /** After the window changed its size. */
+  clamp(): void;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** The floating tool menu: a round core that can be dragged anywhere, with a command on each petal around it. */
+export function createBloom(host: BloomHost): Bloom {
+  const core = element("button", { type: "button", class: "core" });
+  const buttons = petals.map(([name, x, y], order) => {
+    const petal = element(
+      "button",
+      { type: "button", class: "petal", "data-command": name, disabled: !isReady(name) },
+      fluentIcon(name),
+    );
+    petal.style.cssText = `--dx: ${x}px; --dy: ${y}px; --order: ${order}`;
+    petal.addEventListener("click", () => host.activate(name, petal));
+    return petal;
+  });
+  const layer = element("div", { id: "bloom", hidden: true }, core, ...buttons);
+  const toolbar = document.getElementById("toolbar")!;
+  const [toLeft, toRight] = [document.getElementById("bloom-left")!, document.getElementById("bloom-right")!];
+
+  /** Where the user put the core; with its petals out it moves away from the window's edges. */
+  let home = keepCore({ x: window.innerWidth / 2, y: window.innerHeight - 120 });
+  let dragFrom = home;
+  /** The press on the core was a drag or closed a menu, and so its click does nothing. */
+  let spent = false;
+
+  const isOpen = () => !layer.hidden;
+
+  function place(animate: boolean): void {
+    const away = drag.isActive() ? home : keepPetals(home);
+    layer.classList.toggle("still", !animate);
+    layer.style.cssText = `--home-x: ${home.x}px; --home-y: ${home.y}px; --x: ${away.x}px; --y: ${away.y}px`;
+  }
+
+  function paint(): void {
+    const tool = host.tool();
+    setIcon(core, tool);
+    for (const petal of buttons) {
+      petal.classList.toggle("selected", petal.dataset.command === tool && !host.shaping());
+    }
+    setIcon(toLeft, isOpen() ? "chevronDoubleRight" : "chevronDoubleLeft");
+    setIcon(toRight, isOpen() ? "chevronDoubleLeft" : "chevronDoubleRight");
+  }
+
+  function clamp(): void {
+    home = keepCore(home);
+    place(false);
+  }
+
+  const drag = pointerDrag(core, {
+    slop: 8,
+    start() {
+      spent = host.dismissFlyouts();
+      dragFrom = home;
+      return true;
+    },
+    move({ dx, dy }) {
+      spent = true;
+      home = keepCore({ x: dragFrom.x + dx, y: dragFrom.y + dy });
+      place(false);
+    },
+    end: () => place(true),
+    cancel: () => place(true),
+  });
+  core.addEventListener("click", () => {
+    if (!spent) layer.classList.toggle("unfolded");
+    spent = false;
+  });
+
+  document.body.append(layer);
+  window.addEventListener("resize", clamp);
+  place(false);
+
+  return {
+    setOpen(next, animate) {
+      toolbar.classList.toggle("still", !animate);
+      toolbar.inert = next;
+      layer.hidden = !next;
+      if (next) layer.classList.add("unfolded");
+      place(animate);
+      paint();
+    },
+    isOpen,
+    paint,
+    nudge(panel) {
+      const [box, middle] = [panel.getBoundingClientRect(), core.getBoundingClientRect()];
+      const [before, after] = [middle.left - 8, middle.right + 8];
+      const beside =
+        box.right < before || box.left > after || box.bottom < middle.top - 8 || box.top > middle.bottom + 8;
+      if (!isOpen() || beside) return;
+      const fits = after + box.width + 8 <= window.innerWidth;
+      panel.style.left = `${fits ? after : Math.max(8, before - box.width)}px`;
+    },
+    clamp,
+  };
+}
+
+const between = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
+
+function keepCore({ x, y }: Point): Point {
+  return {
+    x: between(x, coreMargin, window.innerWidth - coreMargin),
+    y: between(y, coreMargin, window.innerHeight - coreMargin),
+  };
+}
+
+/** The centre nearest to the given one around which every petal lies inside the window. */
+function keepPetals({ x, y }: Point): Point {
+  const room = petalRadius + petalMargin;
+  const [dx, dy] = [petals.map(([, dx]) => dx), petals.map(([, , dy]) => dy)];
+  return keepCore({
+    x: between(x, room - Math.min(...dx), window.innerWidth - room - Math.max(...dx)),
+    y: between(y, room - Math.min(...dy), window.innerHeight - room - Math.max(...dy)),
+  });
+}
