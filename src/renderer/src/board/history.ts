@@ -1,5 +1,5 @@
 import type { BoardDocument, BoardPage } from "./document.ts";
-import { copyPage } from "./pages.ts";
+import { copyPage, samePage } from "./pages.ts";
 
 /** Undo and redo over the pages of one document. The sub-board keeps an undo of its own. */
 export interface BoardHistory {
@@ -75,16 +75,6 @@ function changedPage(change: PageChange, other: BoardPage | undefined): BoardPag
     images: changedList(change.images, other?.images ?? []),
     texts: changedList(change.texts, other?.texts ?? []),
   };
-}
-
-function sameValue(one: unknown, other: unknown): boolean {
-  if (!Array.isArray(one) || !Array.isArray(other)) return one === other;
-  return one.length === other.length && one.every((record, index) => record === other[index]);
-}
-
-function samePage(one: BoardPage, other: BoardPage): boolean {
-  const fields = Object.keys({ ...one, ...other }) as (keyof BoardPage)[];
-  return fields.every((field) => sameValue(one[field], other[field]));
 }
 
 /**

@@ -33,6 +33,17 @@ export function copyPage(page: BoardPage): BoardPage {
   return { ...page, strokes: [...page.strokes], images: [...page.images], texts: [...page.texts] };
 }
 
+function sameValue(one: unknown, other: unknown): boolean {
+  if (!Array.isArray(one) || !Array.isArray(other)) return one === other;
+  return one.length === other.length && one.every((record, index) => record === other[index]);
+}
+
+/** Whether both hold the same records: true of a copy until either page changes. */
+export function samePage(one: BoardPage, other: BoardPage): boolean {
+  const fields = Object.keys({ ...one, ...other }) as (keyof BoardPage)[];
+  return fields.every((field) => sameValue(one[field], other[field]));
+}
+
 export function copySubBoard(subBoard: SubBoard): SubBoard {
   return { ...subBoard, pages: subBoard.pages.map((strokes) => [...strokes]) };
 }
