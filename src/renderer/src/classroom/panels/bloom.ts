@@ -15,11 +15,6 @@ const petals = [
   ["eraser", 111.1, 71.6],
 ] as const;
 
-const petalRadius = 23;
-/** Room in px between petals and the window's edges, and between the core's centre and them. */
-const petalMargin = 8;
-const coreMargin = 36;
-
 export interface BloomHost {
   tool(): Tool;
   /** Whether the next drag on the board draws a shape. */
@@ -62,12 +57,38 @@ export function createBloom(host: BloomHost): Bloom {
   const layer = element("div", { id: "bloom", hidden: true }, core, ...buttons);
   const toolbar = document.getElementById("toolbar")!;
   const [toLeft, toRight] = [document.getElementById("bloom-left")!, document.getElementById("bloom-right")!];
+  const keepCore = (center: Point) => keepClear(center, 28, [[0, 0]]);
+  const keepPetals = (center: Point) =>
+    keepClear(
+      center,
+      23,
+      petals.map(([, dx, dy]) => [dx, dy]),
+    );
 
   /** Where the user put the core; with its petals out it moves away from the window's edges. */
   let home = keepCore({ x: window.innerWidth / 2, y: window.innerHeight - 120 });
   let dragFrom = home;
   /** The press on the core was a drag or closed a menu, and so its click does nothing. */
   let spent = false;
+
+  /** The nearest centre around which discs lie inside the window and off the side toggles, the way back to the toolbar. */
+  function keepClear(
+    { x, y }: Point,
+    radius: number,
+    offsets: readonly (readonly [number, number])[],
+  ): Point {
+    const room = radius + 8;
+    const [xs, ys] = [offsets.map(([dx]) => dx), offsets.map(([, dy]) => dy)];
+    const left = between(x, room - Math.min(...xs), window.innerWidth - room - Math.max(...xs));
+    const top = between(y, room - Math.min(...ys), window.innerHeight - room - Math.max(...ys));
+    const covers = [toLeft, toRight].flatMap((toggle) => {
+      const box = toggle.getBoundingClientRect();
+      return offsets
+        .filter(([dx]) => left + dx + radius > box.left && left + dx - radius < box.right)
+        .map(([, dy]) => top + dy + room - box.top);
+    });
+    return { x: left, y: top - Math.max(0, ...covers) };
+  }
 
   const isOpen = () => !layer.hidden;
 
@@ -141,20 +162,3 @@ export function createBloom(host: BloomHost): Bloom {
 }
 
 const between = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
-
-function keepCore({ x, y }: Point): Point {
-  return {
-    x: between(x, coreMargin, window.innerWidth - coreMargin),
-    y: between(y, coreMargin, window.innerHeight - coreMargin),
-  };
-}
-
-/** The centre nearest to the given one around which every petal lies inside the window. */
-function keepPetals({ x, y }: Point): Point {
-  const room = petalRadius + petalMargin;
-  const [dx, dy] = [petals.map(([, dx]) => dx), petals.map(([, , dy]) => dy)];
-  return keepCore({
-    x: between(x, room - Math.min(...dx), window.innerWidth - room - Math.max(...dx)),
-    y: between(y, room - Math.min(...dy), window.innerHeight - room - Math.max(...dy)),
-  });
-}
