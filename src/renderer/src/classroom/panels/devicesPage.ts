@@ -120,8 +120,7 @@ export function createDevicesPage(roster: BoardRoster): SettingsPage {
   }
 
   function createCard(board: BoardCard, index: number): HTMLElement {
-    const { connected, ready, interactive, openFailed, idLine, path } = board;
-    const placed = ready && interactive && board.position > 0;
+    const { connected, ready, interactive, openFailed, idLine, position, path } = board;
     const name = board.name || text("settings.unknown_device");
     const card = element(
       "article",
@@ -130,16 +129,16 @@ export function createDevicesPage(roster: BoardRoster): SettingsPage {
       element("h3", {}, `#${index + 1}  ${name}`),
     );
     if (openFailed) card.append(element("p", { "data-text": "message.open_fail" }));
-    else if (idLine) card.append(element("p", { dir: "ltr" }, idLine));
-    if (ready && !openFailed)
-      card.append(element("span", { class: "ready-badge", "data-text": "settings.verified" }));
+    else if (idLine) {
+      const line = element("p", {}, element("bdi", {}, idLine));
+      if (ready) line.append(element("span", { class: "ready-badge", "data-text": "settings.verified" }));
+      card.append(line);
+    }
     if (ready) card.append(interconnection(board));
-    if (placed && connected) {
+    if (ready && connected && interactive && position > 0) {
       const leave = textButton("settings.close_collab_mode", () => void leaveLayout(path));
-      if (closing.has(path)) {
-        leave.disabled = true;
-        leave.dataset.text = "settings.closing";
-      }
+      leave.disabled = closing.has(path);
+      if (leave.disabled) leave.dataset.text = "settings.closing";
       card.append(leave);
     }
     return card;
@@ -178,8 +177,8 @@ function interconnection({ interactive, position }: BoardCard): HTMLElement {
       ? text("settings.supported_configured", text(place))
       : text("settings.supported_unconfigured");
   return element(
-    "p",
-    { class: "board-interconnection" },
+    "div",
+    { class: "board-sharing" },
     element("span", { "data-text": "settings.collab_feature" }),
     element("span", { class: interactive ? "yes" : "no" }, value),
   );

@@ -34,28 +34,45 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
   const root = element(
     "div",
     { class: "general-page" },
-    section("settings.eraser_section", radius.root, threshold.root),
-    section(
-      "settings.sub_board_points_section",
-      singlePoint.root,
-      hint("settings.sub_board_single_point_hint"),
+    element(
+      "div",
+      {},
+      section("settings.eraser_section", radius.root, threshold.root),
+      section(
+        "settings.sub_board_points_section",
+        singlePoint.root,
+        hint("settings.sub_board_single_point_hint"),
+      ),
     ),
-    section("settings.share_mode_section", shareMode.root),
-    section("settings.run_at_startup_section", runAtStartup.root),
-    section(
-      "settings.language_section",
-      element(
-        "div",
-        { class: "switch-row" },
-        element("span", { "data-text": "settings.language" }),
-        language.root,
+    element(
+      "div",
+      {},
+      section("settings.share_mode_section", shareMode.root),
+      section("settings.run_at_startup_section", runAtStartup.root),
+      section(
+        "settings.language_section",
+        element(
+          "div",
+          { class: "language-row" },
+          element("span", { "data-text": "settings.language" }),
+          language.root,
+        ),
       ),
     ),
     section(
       "settings.storage_path_section",
-      element("label", { for: folder.id, "data-text": "settings.share_folder_path" }),
-      element("div", { class: "folder-row" }, folder, textButton("dialog.browse", browse)),
-      hint("settings.share_folder_hint"),
+      element(
+        "div",
+        { class: "folder-row" },
+        element(
+          "label",
+          { for: folder.id },
+          element("span", { "data-text": "settings.share_folder_path" }),
+          hint("settings.share_folder_hint"),
+        ),
+        folder,
+        textButton("dialog.browse", browse),
+      ),
     ),
   );
 
@@ -91,11 +108,11 @@ function section(title: MessageKey, ...content: Element[]): HTMLElement {
   return element("section", {}, element("h3", { "data-text": title }), ...content);
 }
 
-const hint = (key: MessageKey) => element("p", { class: "settings-hint", "data-text": key });
+const hint = (key: MessageKey) => element("small", { class: "settings-hint", "data-text": key });
 
 /** A slider below its name and number. */
 function createMeasure(key: MessageKey, range: { min: number; max: number; step: number }, unit = "") {
-  const number = element("output");
+  const number = element("output", { dir: "ltr" });
   const show = (value: number) => {
     number.textContent = `${value}${unit}`;
   };

@@ -65,7 +65,7 @@ export function createLayoutPage(host: LayoutPageHost): LayoutPage {
   const slots = element("div", { class: "layout-slots" });
   const root = element(
     "div",
-    {},
+    { class: "layout-page" },
     element("h3", { "data-text": "settings.layout_title" }),
     grid,
     element("hr"),
@@ -95,7 +95,7 @@ export function createLayoutPage(host: LayoutPageHost): LayoutPage {
   }
 
   function createRow({ key }: LayoutSlot, position: number): SlotRow {
-    const list = element("select");
+    const list = element("select", { class: "select" });
     list.addEventListener("change", () => {
       void placing.assign(position, list.value);
       // A change that is refused puts the list back.

@@ -84,11 +84,11 @@ function paintDisplay(surface: Surface, { x, y, w, h }: SlotRect): void {
   surface.rect(x, y, w, h);
   surface.clip();
   const sky = surface.createLinearGradient(0, y, 0, y + h);
-  sky.addColorStop(0, "#3f86d8");
-  sky.addColorStop(1, "#b5dcf7");
+  sky.addColorStop(0, "#4b8bcb");
+  sky.addColorStop(1, "#c3e1f4");
   surface.fillStyle = sky;
   surface.fillRect(x, y, w, h);
-  surface.fillStyle = "#5fa546";
+  surface.fillStyle = "#69a35a";
   ellipse(-0.25, 0.37, 1.5, 1);
   if (w > 50) {
     surface.fillStyle = "white";
@@ -96,10 +96,10 @@ function paintDisplay(surface: Surface, { x, y, w, h }: SlotRect): void {
     ellipse(0.62, 0.08, 0.18, 0.1);
   }
   const bar = Math.max(3, 0.1 * h);
-  surface.fillStyle = "#245edb";
+  surface.fillStyle = "#2d62b0";
   surface.fillRect(x, y + h - bar, w, bar);
   if (w > 55) {
-    surface.fillStyle = "#3c9d3c";
+    surface.fillStyle = "#479a55";
     surface.beginPath();
     surface.roundRect(x + 2, y + h - bar, Math.min(22, 0.23 * w), bar, 3);
     surface.fill();
