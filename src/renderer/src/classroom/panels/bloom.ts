@@ -32,8 +32,6 @@ export interface Bloom {
   paint(): void;
   /** Moves a panel aside that covers the core. */
   nudge(panel: HTMLElement): void;
-  /** After the window changed its size. */
-  clamp(): void;
 }
 
 interface Point {
@@ -108,11 +106,6 @@ export function createBloom(host: BloomHost): Bloom {
     setIcon(toRight, isOpen() ? "chevronDoubleLeft" : "chevronDoubleRight");
   }
 
-  function clamp(): void {
-    home = keepCore(home);
-    place(false);
-  }
-
   const drag = pointerDrag(core, {
     slop: 8,
     start() {
@@ -129,12 +122,18 @@ export function createBloom(host: BloomHost): Bloom {
     cancel: () => place(true),
   });
   core.addEventListener("click", () => {
-    if (!spent) layer.classList.toggle("unfolded");
+    if (!spent) {
+      layer.classList.toggle("unfolded");
+      place(true);
+    }
     spent = false;
   });
 
   document.body.append(layer);
-  window.addEventListener("resize", clamp);
+  window.addEventListener("resize", () => {
+    home = keepCore(home);
+    place(false);
+  });
   place(false);
 
   return {
@@ -157,7 +156,6 @@ export function createBloom(host: BloomHost): Bloom {
       const fits = after + box.width + 8 <= window.innerWidth;
       panel.style.left = `${fits ? after : Math.max(8, before - box.width)}px`;
     },
-    clamp,
   };
 }
 
