@@ -1,1 +1,4 @@
-export {};
+import { startClassroom } from "./classroom/start.ts";
+import { withoutHost } from "./withoutHost.ts";
+
+void startClassroom(window.api ?? withoutHost());
