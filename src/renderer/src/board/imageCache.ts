@@ -5,11 +5,15 @@ export interface Picture {
   close(): void;
 }
 
+/** A picture, and a small copy that is enough for thumbnails; the same record twice when it is small itself. */
+export interface Sizes<Decoded> {
+  full: Decoded;
+  small: Decoded;
+}
+
 export interface ImageCacheHost<Decoded extends Picture> {
-  decode(data: string): Promise<Decoded>;
-  /** A copy of the picture whose longer side is `side`. */
-  shrink(picture: Decoded, side: number): Decoded;
-  /** How much the decoded pictures may take that nobody holds. */
+  decode(data: string): Promise<Sizes<Decoded>>;
+  /** How much all pictures in full may take, unless more are held. */
   maxBytes: number;
   now(): number;
 }
@@ -34,14 +38,12 @@ export interface ImageCache<Decoded extends Picture> {
 
 interface Entry<Decoded> {
   full?: Decoded | undefined;
-  small?: Decoded;
+  small?: Decoded | undefined;
   failed?: boolean;
   decoding?: Promise<void> | undefined;
   usedAt: number;
 }
 
-/** Longer side of the small copies, enough for a page thumbnail on a dense display. */
-const smallSide = 400;
 const decodersAtOnce = 2;
 /** Pictures that nobody has asked for since belong to deleted items or closed boards. */
 const forgetAfterMs = 10 * 60_000;
@@ -87,19 +89,15 @@ export function createImageCache<Decoded extends Picture>(
     }
   }
 
-  function store(entry: Entry<Decoded>, picture: Decoded): void {
-    const { full, small } = entry;
-    if (full !== small) full?.close();
-    entry.full = picture;
-    entry.small ??=
-      Math.max(picture.width, picture.height) > smallSide ? host.shrink(picture, smallSide) : picture;
-    tidy();
-  }
-
   async function decode(data: string, entry: Entry<Decoded>): Promise<void> {
     decoders++;
     try {
-      store(entry, await host.decode(data));
+      const { full, small } = await host.decode(data);
+      entry.full?.close();
+      entry.small?.close();
+      entry.full = full;
+      entry.small = small;
+      tidy();
     } catch {
       entry.failed = true;
     } finally {
@@ -132,14 +130,18 @@ export function createImageCache<Decoded extends Picture>(
   return {
     get(data, side) {
       const entry = use(data);
-      if (entry.small && side <= smallSide) return entry.small;
-      request(data, entry);
-      return entry.full ?? entry.small;
+      const { full, small } = entry;
+      if (small && side <= Math.max(small.width, small.height)) return small;
+      // Pictures that nobody holds may have been released; painting them again must not drive out others in turn.
+      if (!small || isHeld(data)) request(data, entry);
+      return full ?? small;
     },
 
     remember(data, picture) {
       const entry = use(data);
-      if (entry.full !== picture) store(entry, picture);
+      if (entry.full) picture.close();
+      else entry.full = picture;
+      tidy();
     },
 
     async load(data) {

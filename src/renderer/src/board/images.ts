@@ -1,28 +1,33 @@
 import type { BoardPage, PageImage, Point } from "./document.ts";
-import { createImageCache } from "./imageCache.ts";
+import { createImageCache, type Sizes } from "./imageCache.ts";
 import { blobFromBase64, rawBase64 } from "./png.ts";
 import { isVisibleBox, radians } from "./rotatedBox.ts";
 import type { Surface } from "./zoom.ts";
 
 /** The smallest side that scaling leaves a picture, in dip. */
-const minSide = 24;
+export const minSide = 24;
 /** Bounds of one scaling gesture. */
-const minScale = 0.05;
-const maxScale = 50;
+export const minScale = 0.05;
+export const maxScale = 50;
+
+/** Longer side of the small copies, for a page thumbnail on a dense display. */
+const smallSide = 400;
+
+async function decode(data: string): Promise<Sizes<ImageBitmap>> {
+  const file = blobFromBase64(rawBase64(data));
+  const full = await createImageBitmap(file);
+  const scale = smallSide / Math.max(full.width, full.height);
+  if (scale >= 1) return { full, small: full };
+  const small = await createImageBitmap(file, {
+    resizeWidth: Math.max(1, Math.round(full.width * scale)),
+    resizeHeight: Math.max(1, Math.round(full.height * scale)),
+    resizeQuality: "high",
+  });
+  return { full, small };
+}
 
 const cache = createImageCache<ImageBitmap>({
-  decode: (data) => createImageBitmap(blobFromBase64(data)),
-  shrink(picture, side) {
-    const scale = side / Math.max(picture.width, picture.height);
-    const canvas = new OffscreenCanvas(
-      Math.max(1, Math.round(picture.width * scale)),
-      Math.max(1, Math.round(picture.height * scale)),
-    );
-    const surface = canvas.getContext("2d")!;
-    surface.imageSmoothingQuality = "high";
-    surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
-    return canvas.transferToImageBitmap();
-  },
+  decode,
   maxBytes: 256 * 2 ** 20,
   now: () => performance.now(),
 });
@@ -32,7 +37,7 @@ export const whenPageImagesReady = cache.subscribe;
 
 function picturesOf(page: BoardPage): string[] {
   const images = page.images.filter(isVisibleBox).map(({ pngBase64 }) => pngBase64);
-  return [...images, rawBase64(page.backgroundImage ?? "")].filter((data) => data !== "");
+  return [...images, page.backgroundImage ?? ""].filter((data) => data !== "");
 }
 
 let releaseView = () => {};
@@ -45,15 +50,12 @@ export function keepPagePictures(page: BoardPage): void {
 }
 
 /** Waits for the page's pictures and keeps them while the work runs. */
-export async function withPagePictures<Result>(
-  page: BoardPage,
-  work: () => Promise<Result>,
-): Promise<Result> {
+export async function withPagePictures<Result>(page: BoardPage, work: () => Result): Promise<Result> {
   const pictures = picturesOf(page);
   const release = cache.hold(pictures);
   try {
     await cache.load(pictures);
-    return await work();
+    return work();
   } finally {
     release();
   }
@@ -61,12 +63,12 @@ export async function withPagePictures<Result>(
 
 /** The page's background picture in full; none while it is being decoded. */
 export function pageBackground(page: BoardPage): ImageBitmap | undefined {
-  return page.backgroundImage ? cache.get(rawBase64(page.backgroundImage), Infinity) : undefined;
+  return page.backgroundImage ? cache.get(page.backgroundImage, Infinity) : undefined;
 }
 
 /** Takes over a background picture that is decoded already, so that its first paint need not wait. */
 export function rememberPageBackground(picture: string, decoded: ImageBitmap): void {
-  cache.remember(rawBase64(picture), decoded);
+  cache.remember(picture, decoded);
 }
 
 /** Stretches a picture over the box; one that is being decoded is left out. */
@@ -89,7 +91,7 @@ export function drawPageBackground(
   width: number,
   height: number,
 ): void {
-  if (picture && width >= 1 && height >= 1) drawPicture(surface, rawBase64(picture), 0, 0, width, height);
+  if (picture && width >= 1 && height >= 1) drawPicture(surface, picture, 0, 0, width, height);
 }
 
 /** Draws the pictures from the lowest to the highest. */

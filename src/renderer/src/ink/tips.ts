@@ -44,6 +44,8 @@ type Transform = ReturnType<typeof boardTransform>;
 const margin = 5;
 /** The way between two nibs is bent by the nibs before and after them. */
 const bendReach = 2;
+/** Of a float's bitmap, in device pixels. */
+const smallestSide = 512;
 
 function pixelBox(nibs: readonly Nib[], first: number, last: number, { scale, x, y }: Transform): PixelBox {
   const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
@@ -76,15 +78,19 @@ function covers(outer: PixelBox, inner: PixelBox): boolean {
   );
 }
 
-/** Few sizes, so that a growing stroke seldom needs a new bitmap and pens can take over each other's. */
-function sideFor(length: number): number {
-  return length <= 256 ? 256 : Math.ceil(length / 512) * 512;
+/**
+ * A new bitmap costs more than many paints, so there are few sizes, and a float keeps a larger one that an earlier
+ * stroke needed unless it is out of proportion.
+ */
+function sideFor(length: number, current: number): number {
+  if (length <= current && current <= 1024) return current;
+  return length <= smallestSide ? smallestSide : Math.ceil(length / 1024) * 1024;
 }
 
 /** A place around the box, with the spare room on both sides since nobody knows where the pen goes. */
-function placeAround(box: PixelBox): PixelBox {
-  const width = sideFor(box.right - box.left);
-  const height = sideFor(box.bottom - box.top);
+function placeAround(box: PixelBox, canvas: HTMLCanvasElement): PixelBox {
+  const width = sideFor(box.right - box.left, canvas.width);
+  const height = sideFor(box.bottom - box.top, canvas.height);
   const left = Math.round((box.left + box.right - width) / 2);
   const top = Math.round((box.top + box.bottom - height) / 2);
   return { left, top, right: left + width, bottom: top + height };
@@ -127,6 +133,7 @@ export function createTips(wet: HTMLCanvasElement): Tips {
   function createFloat(): Float {
     const canvas = document.createElement("canvas");
     canvas.className = "tip-float asleep";
+    canvas.width = canvas.height = smallestSide;
     wet.before(canvas);
     const place = { left: 0, top: 0, right: 0, bottom: 0 };
     return { canvas, surface: canvas.getContext("2d")!, place, shown: undefined };
@@ -205,7 +212,7 @@ export function createTips(wet: HTMLCanvasElement): Tips {
         return;
       }
     }
-    move(float, placeAround(pixelBox(nibs, 0, last, view)));
+    move(float, placeAround(pixelBox(nibs, 0, last, view), float.canvas));
     repaint(float, stroke.color, nibs, float.place, view);
   }
 

@@ -48,9 +48,7 @@ export function createView(
   const highlighters = createStrokeLayer(hl, scratch, drawHighlighter);
   const pens = createStrokeLayer(dry, scratch, drawStroke);
   const tips = createTips(wet);
-  let tails = new Map<number, Tail>();
-  /** The tips to show in the next frame. Boards report far more often than the screen can show. */
-  let nextTips: ReadonlyMap<number, Tail> | undefined;
+  const tails = new Map<number, Tail>();
   const liveSurface = hlLive.getContext("2d")!;
   const wetSurface = wet.getContext("2d")!;
   /** Several hands may highlight at once. */
@@ -58,7 +56,6 @@ export function createView(
 
   function clearLive(): void {
     tails.clear();
-    nextTips = undefined;
     tips.clear();
     liveHighlighters.clear();
     clearBoard(liveSurface, hlLive);
@@ -116,14 +113,8 @@ export function createView(
     },
 
     paintTips() {
-      if (!nextTips) {
-        requestAnimationFrame(() => {
-          if (nextTips) tips.paint(nextTips);
-          nextTips = undefined;
-        });
-      }
-      nextTips = tails;
-      tails = new Map();
+      tips.paint(tails);
+      tails.clear();
     },
 
     clearInk() {
