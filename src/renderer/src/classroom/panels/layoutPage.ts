@@ -151,7 +151,8 @@ export function createLayoutPage(host: LayoutPageHost): LayoutPage {
     // Until the boards have answered, what is known of them shows.
     if (refreshing === 1) choose(bestLayout(roster.current().boards));
     await roster.refresh();
-    if (refreshing === refreshes && !userChose) choose(bestLayout(roster.current().boards));
+    const best = bestLayout(roster.current().boards);
+    if (refreshing === refreshes && !userChose && best !== chosen) choose(best);
   }
 
   function paintThumbs(): void {
