@@ -51,7 +51,8 @@ beforeEach(async () => {
       board: layer("wet"),
       front: layer("texts-front"),
       paint: () => texts.paint(),
-      refresh() {},
+      // Like the selection, whose menu follows the text.
+      refresh: () => document.getElementById("selection-menu")?.remove(),
       select: ({ id }) => selected.push(id),
       clearSelection: () => selected.push("none"),
     });
@@ -187,6 +188,24 @@ describe("text editor", () => {
     await page.waitForTimeout(400);
     await page.mouse.click(100, 500);
     expect(await field().isVisible()).toBe(false);
+  });
+
+  it("keeps what was typed before the selection's menu acts on it", async () => {
+    await edit(lesson);
+    await page.keyboard.type("er");
+    await page.waitForTimeout(450);
+    const seen = await page.evaluateHandle((shown) => {
+      const texts: string[] = [];
+      const menu = document.createElement("button");
+      menu.id = "selection-menu";
+      menu.textContent = "Copy";
+      menu.style.cssText = "position: fixed; top: 400px; left: 400px";
+      menu.addEventListener("click", () => texts.push(shown.doc.pages[0]!.texts[0]!.text));
+      document.body.append(menu);
+      return texts;
+    }, board);
+    await page.mouse.click(410, 410, { delay: 50 });
+    expect(await seen.jsonValue()).toEqual(["older"]);
   });
 
   it.each([

@@ -173,12 +173,9 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     if (edit) placeField(edit);
   }
 
-  field.addEventListener("blur", ({ relatedTarget }) => {
+  field.addEventListener("blur", () => {
     if (!edit) return;
-    const { since } = edit;
-    const toMenu =
-      relatedTarget instanceof Element && relatedTarget.closest("#selection-menu, #selection-colors");
-    if (toMenu || promptShows() || performance.now() - since >= openingMs) {
+    if (promptShows() || performance.now() - edit.since >= openingMs) {
       commit();
       return;
     }
@@ -186,6 +183,21 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       if (edit && !promptShows()) focus();
     });
   });
+  // The menu beside the text acts on what was typed. A commit moves the menu, so it waits until the press is a click.
+  window.addEventListener(
+    "mousedown",
+    (event) => {
+      if (edit && isOnMenu(event)) event.preventDefault();
+    },
+    true,
+  );
+  window.addEventListener(
+    "click",
+    (event) => {
+      if (edit && isOnMenu(event)) commit();
+    },
+    true,
+  );
   field.addEventListener("wheel", (event) => event.preventDefault(), { passive: false });
   window.addEventListener(
     "keydown",
@@ -255,6 +267,10 @@ function createField(): HTMLTextAreaElement {
   field.autocomplete = "off";
   document.body.append(field);
   return field;
+}
+
+function isOnMenu({ target }: Event): boolean {
+  return target instanceof Element && target.closest("#selection-menu, #selection-colors") !== null;
 }
 
 function promptShows(): boolean {
