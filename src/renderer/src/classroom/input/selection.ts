@@ -1,0 +1,351 @@
+import type { BoardDocument, BoardPage, PageImage, PageText, Point, Stroke } from "../../board/document.ts";
+import type { BoardHistory } from "../../board/history.ts";
+import { currentPage } from "../../board/pages.ts";
+import { boxContains, topItemAt } from "../../board/rotatedBox.ts";
+import {
+  boardBox,
+  boardToScreen,
+  clearBoard,
+  laidOutRect,
+  pointerOnBoard,
+  restCanvas,
+  sizeBitmap,
+} from "../../board/zoom.ts";
+import { type PointerTaker, samplesOf } from "./pointerInput.ts";
+import { createCarriedInk } from "./selectionCarry.ts";
+import { type Drag, startDrag } from "./selectionDrag.ts";
+import { type Frame, frameAround, frameSpan, type Handle, handleAt, holds } from "./selectionFrame.ts";
+import { type Gesture, moving, resizing, turning } from "./selectionGestures.ts";
+import {
+  addCopies,
+  areInFront,
+  bringToFront,
+  colorOf,
+  nothing,
+  recolored,
+  removeItems,
+  replaceItems,
+  type Selected,
+  stillOn,
+} from "./selectionItems.ts";
+import { createLasso, type Lasso, lassoed } from "./selectionLasso.ts";
+import { drawFrame, drawLasso } from "./selectionMarks.ts";
+import { createSelectionMenu } from "./selectionMenu.ts";
+
+const doubleTapMs = 550;
+/** A drag begins this far from its press, in dip. Fingers and pens tremble while they tap. */
+const mouseSlop = 0.5;
+const fingerSlop = 3;
+
+export interface BoardSelectionHost {
+  doc: BoardDocument;
+  history: Pick<BoardHistory, "remember">;
+  /** The layer for the marks; it lies above all others and takes no pointers. */
+  canvas: HTMLCanvasElement;
+  /** Repaints what does not move: ink, pictures and texts. */
+  paint(): void;
+  beginTextEdit(item: PageText): void;
+}
+
+/** What is selected on the page in view: how it is picked, and changed by hand or by the menu beside it. */
+export interface BoardSelection extends PointerTaker {
+  clear(): void;
+  /** After the window or the zoom changed. */
+  resize(): void;
+  /** After others changed something on the page. */
+  refresh(): void;
+  /** Refills the texts in the current language. */
+  apply(): void;
+  copy(): void;
+  remove(): void;
+  bringToFront(): void;
+  toggleColors(): void;
+  selectStrokes(items: readonly Stroke[]): void;
+  selectTexts(items: readonly PageText[]): void;
+  selectImages(items: readonly PageImage[]): void;
+  /** The page without the strokes that are in the hand: they are shown there and not among the ink. */
+  still(page: BoardPage): BoardPage;
+}
+
+/** The pointer that pressed the board, and what it draws or moves. */
+interface Hold {
+  readonly pointerId: number;
+  readonly work: { readonly lasso: Lasso } | { readonly drag: Drag };
+  point: Point;
+}
+
+const handleCursors: Readonly<Record<Handle, string>> = {
+  tl: "nwse-resize",
+  br: "nwse-resize",
+  tr: "nesw-resize",
+  bl: "nesw-resize",
+  rotation: "grab",
+};
+
+export function createSelection(host: BoardSelectionHost): BoardSelection {
+  const { doc, history, canvas, paint } = host;
+  const surface = canvas.getContext("2d")!;
+  const carried = createCarriedInk(canvas);
+  const menu = createSelectionMenu({ bringToFront: toFront, toggleColors, copy, remove, recolor });
+  let selected = nothing;
+  /** Around what is selected, as it is shown now. */
+  let frame: Frame | undefined;
+  let hold: Hold | undefined;
+  let nextStep = 0;
+  let lastTap: { id: string; at: number } | undefined;
+  /** The element under the pointer, which shows the cursor. */
+  let pointed: HTMLElement | undefined;
+
+  function select(next: Selected): void {
+    selected = next;
+    frame = frameAround(selected);
+  }
+
+  /** Others change the page too: what they replaced goes on, what they cut or removed is no longer selected. */
+  function update(): void {
+    select(stillOn(currentPage(doc), selected));
+  }
+
+  function show(): void {
+    const lasso = hold && "lasso" in hold.work && hold.work.lasso.points.length > 1 && hold.work.lasso;
+    clearBoard(surface, canvas);
+    if (lasso) drawLasso(surface, lasso.points);
+    else if (frame) drawFrame(surface, frame);
+    restCanvas(canvas, Boolean(lasso || frame));
+    if (frame && !hold) placeMenu(frame);
+    else menu.hide();
+  }
+
+  function placeMenu(around: Frame): void {
+    const { box } = around;
+    const { top, bottom } = frameSpan(around);
+    const origin = laidOutRect(canvas);
+    const start = boardToScreen(box.x, top);
+    const end = boardToScreen(box.x + box.w, bottom);
+    const anchor = {
+      left: origin.left + start.x,
+      right: origin.left + end.x,
+      top: origin.top + start.y,
+      bottom: origin.top + end.y,
+    };
+    menu.show(anchor, selected.kind === "images" ? "below" : "above", colorOf(selected));
+  }
+
+  function setCursor({ target }: PointerEvent, cursor: string): void {
+    if (target instanceof HTMLElement) pointed = target;
+    if (pointed) pointed.style.cursor = cursor;
+  }
+
+  function cursorAt(point: Point): string {
+    const handle = frame && handleAt(frame, point, false);
+    if (handle) return handleCursors[handle];
+    return frame && holds(selected, frame, point) ? "move" : "default";
+  }
+
+  /* What the hand does. */
+
+  const pointAt = ({ clientX, clientY }: PointerEvent) => pointerOnBoard(canvas, clientX, clientY);
+
+  /** Remembers the tap and tells whether it is the second one on this text. */
+  function tapsAgain({ id }: PageText, { timeStamp }: PointerEvent): boolean {
+    const again = lastTap?.id === id && timeStamp - lastTap.at <= doubleTapMs;
+    lastTap = again ? undefined : { id, at: timeStamp };
+    return again;
+  }
+
+  function gestureFrom(handle: Handle | undefined, press: Point, around: Frame, finger: boolean): Gesture {
+    if (handle === "rotation" && selected.kind === "images" && around.rotation) {
+      return turning(selected.items, around.rotation.pivot, press);
+    }
+    if (handle && handle !== "rotation") return resizing(selected, around, handle, press);
+    return moving(selected, around, press, finger ? fingerSlop : mouseSlop);
+  }
+
+  /** However often the pointer reports, the board is painted once a frame. */
+  function step(): void {
+    nextStep = 0;
+    if (!hold) return;
+    if ("drag" in hold.work) {
+      frame = hold.work.drag.to(hold.point);
+      if (hold.work.drag.moved()) lastTap = undefined;
+    }
+    show();
+  }
+
+  /** Ends what the hand does without its lifting. */
+  function letGo(): void {
+    if (hold && "drag" in hold.work) hold.work.drag.cancel();
+    hold = undefined;
+    cancelAnimationFrame(nextStep);
+    nextStep = 0;
+  }
+
+  function down(event: PointerEvent): boolean {
+    if (hold) return false;
+    update();
+    const point = pointAt(event);
+    const finger = event.pointerType !== "mouse";
+    const handle = frame && handleAt(frame, point, finger);
+    if (!handle && !(frame && holds(selected, frame, point))) select(pickAt(currentPage(doc), point));
+    const [text] = selected.kind === "texts" && selected.items.length === 1 ? selected.items : [];
+    if (!handle && text && boxContains(text, point) && tapsAgain(text, event)) {
+      // The browser's own double click would land in the editor that opens here, and select a word to type over.
+      event.preventDefault();
+      show();
+      host.beginTextEdit(text);
+      return false;
+    }
+    const work = frame
+      ? { drag: startDrag(host, carried, selected, frame, gestureFrom(handle, point, frame, finger)) }
+      : { lasso: createLasso(point) };
+    hold = { pointerId: event.pointerId, work, point };
+    setCursor(event, handle === "rotation" ? "grabbing" : cursorAt(point));
+    show();
+    return true;
+  }
+
+  function move(event: PointerEvent): boolean {
+    if (hold?.pointerId !== event.pointerId) {
+      if (!hold && frame) setCursor(event, cursorAt(pointAt(event)));
+      return false;
+    }
+    hold.point = pointAt(event);
+    if ("lasso" in hold.work) for (const sample of samplesOf(event)) hold.work.lasso.add(pointAt(sample));
+    if (nextStep === 0) nextStep = requestAnimationFrame(step);
+    return true;
+  }
+
+  function up(event: PointerEvent): boolean {
+    if (hold?.pointerId !== event.pointerId) return false;
+    hold.point = pointAt(event);
+    const { work, point } = hold;
+    cancelAnimationFrame(nextStep);
+    if ("lasso" in work) {
+      work.lasso.add(point);
+      selected = lassoed(currentPage(doc), work.lasso.points);
+    } else {
+      step();
+      selected = work.drag.end();
+    }
+    hold = undefined;
+    update();
+    show();
+    if (frame) setCursor(event, cursorAt(point));
+    return true;
+  }
+
+  /* What the menu does. */
+
+  /** Runs on what is still on the page, unless a hand is moving it. */
+  function command(run: (page: BoardPage) => void): void {
+    if (hold) return;
+    update();
+    if (selected.items.length > 0) run(currentPage(doc));
+    menu.hideColors();
+    show();
+  }
+
+  /** One undo step; answers what is selected after it. */
+  function change(work: () => Selected): void {
+    history.remember(doc);
+    select(work());
+    paint();
+  }
+
+  function toFront(): void {
+    command((page) => {
+      if (!areInFront(page, selected)) change(() => bringToFront(page, selected));
+    });
+  }
+
+  function toggleColors(): void {
+    if (!hold) menu.toggleColors();
+  }
+
+  function copy(): void {
+    command((page) => change(() => addCopies(page, selected)));
+  }
+
+  function remove(): void {
+    command((page) =>
+      change(() => {
+        removeItems(page, selected);
+        return nothing;
+      }),
+    );
+  }
+
+  function recolor(color: string): void {
+    command((page) => {
+      const next = recolored(selected, color);
+      if (!next) return;
+      change(() => {
+        replaceItems(page, selected, next);
+        return next;
+      });
+    });
+  }
+
+  /** Selects what others have put on the page. */
+  function selectItems(items: Selected): void {
+    letGo();
+    menu.hideColors();
+    select(items);
+    update();
+    paint();
+    show();
+  }
+
+  /** What the hand holds is looked after once it lets go. */
+  function refresh(): void {
+    if (hold || selected.items.length === 0) return;
+    update();
+    show();
+  }
+
+  function resize(): void {
+    const { width, height } = boardBox(canvas);
+    sizeBitmap(canvas, width, height);
+    if (!hold) update();
+    show();
+  }
+
+  resize();
+
+  return {
+    down,
+    move,
+    up,
+    clear() {
+      letGo();
+      lastTap = undefined;
+      if (selected.items.length > 0 && pointed) pointed.style.cursor = "default";
+      select(nothing);
+      show();
+    },
+    resize,
+    refresh,
+    apply: menu.apply,
+    copy,
+    remove,
+    bringToFront: toFront,
+    toggleColors,
+    selectStrokes: (items) => selectItems({ kind: "strokes", items }),
+    selectTexts: (items) => selectItems({ kind: "texts", items }),
+    selectImages: (items) => selectItems({ kind: "images", items }),
+    still(page) {
+      const lifted = carried.strokes();
+      return lifted.size === 0
+        ? page
+        : { ...page, strokes: page.strokes.filter((stroke) => !lifted.has(stroke)) };
+    },
+  };
+}
+
+/** What a tap at the point means; strokes are only picked by a lasso. */
+function pickAt({ texts, images }: BoardPage, point: Point): Selected {
+  const text = topItemAt(texts, point);
+  if (text) return { kind: "texts", items: [text] };
+  const image = topItemAt(images, point);
+  return image ? { kind: "images", items: [image] } : nothing;
+}

@@ -1,0 +1,93 @@
+import type { BoardDocument, Point } from "../../board/document.ts";
+import type { BoardHistory } from "../../board/history.ts";
+import { currentPage } from "../../board/pages.ts";
+import type { CarriedInk } from "./selectionCarry.ts";
+import type { Frame } from "./selectionFrame.ts";
+import type { Gesture, Outcome } from "./selectionGestures.ts";
+import { replaceItems, type Selected } from "./selectionItems.ts";
+
+export interface DragHost {
+  doc: BoardDocument;
+  history: Pick<BoardHistory, "remember">;
+  paint(): void;
+}
+
+/** Carries a gesture out on the page, as one undo step or none. */
+export interface Drag {
+  /** Answers the frame around the selection with the pointer at this point. */
+  to(point: Point): Frame | undefined;
+  /** Keeps what the gesture has made of the selection, and answers it. */
+  end(): Selected;
+  /** Strokes that were not put down yet are back in their place. */
+  cancel(): void;
+  /** Whether anything has changed since the press. */
+  moved(): boolean;
+}
+
+/**
+ * Texts and pictures change on the page while the hand moves, so that they keep their place among the ink. Strokes
+ * are carried above it and change when the hand lets go.
+ */
+export function startDrag(
+  { doc, history, paint }: DragHost,
+  carried: CarriedInk,
+  selected: Selected,
+  frame: Frame,
+  gesture: Gesture,
+): Drag {
+  const page = currentPage(doc);
+  const start: Outcome = { frame, selected: () => selected };
+  let now = start;
+  /** The records that lie on the page. */
+  let placed = selected;
+  let remembered = false;
+
+  function put(next: Selected): void {
+    if (!remembered) history.remember(doc);
+    remembered = true;
+    replaceItems(page, placed, next);
+    placed = next;
+    paint();
+  }
+
+  function carry({ frame: around, selected: changed }: Outcome): void {
+    if (selected.kind !== "strokes" || !around) return;
+    if (carried.strokes().size === 0) {
+      carried.lift(selected.items, frame.box);
+      paint();
+    }
+    carried.fit(around.box, () => {
+      const { kind, items } = changed();
+      return kind === "strokes" ? items : [];
+    });
+  }
+
+  return {
+    to(point) {
+      const next = gesture(point) ?? start;
+      if (next === now) return now.frame;
+      now = next;
+      if (selected.kind === "strokes") carry(next);
+      else put(next.selected());
+      return next.frame;
+    },
+    moved: () => now !== start,
+    end() {
+      const lifted = carried.strokes().size > 0;
+      carried.drop();
+      if (now === start) {
+        if (lifted) paint();
+      } else if (selected.kind === "strokes") {
+        put(now.selected());
+      } else if (now.settled) {
+        put(now.settled());
+      }
+      return placed;
+    },
+    cancel() {
+      if (carried.strokes().size === 0) return;
+      carried.drop();
+      paint();
+    },
+  };
+}

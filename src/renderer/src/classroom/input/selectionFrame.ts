@@ -1,0 +1,133 @@
+import type { Point, RotatedBox, Stroke } from "../../board/document.ts";
+import { type Bounds, boxBounds, boxContains, boxCorners, type Corner } from "../../board/rotatedBox.ts";
+import { paintedInkWidth } from "../../ink/width.ts";
+import type { Selected } from "./selectionItems.ts";
+
+/** Lengths in dip. */
+const strokeMargin = 10;
+const minStrokeSide = 40;
+const rotationOffset = 28;
+/** How far beside a handle a press still grabs it: a finger hides what it points at. */
+const cornerReach = 16;
+const rotationReach = 14;
+const fingerReach = 22;
+/** In a smaller frame, measured across, such handles would leave nothing to move it by. */
+const roomyFrame = 80;
+
+const cornerNames: readonly Corner[] = ["tl", "tr", "bl", "br"];
+
+export type Handle = Corner | "rotation";
+
+/** The lines and handles around what is selected. */
+export interface Frame {
+  /** The upright rectangle around everything. */
+  readonly box: Bounds;
+  readonly corners: Readonly<Record<Corner, Point>>;
+  /** Only pictures can be turned: about the pivot, by a handle beyond the middle of the top edge. */
+  readonly rotation?: { readonly pivot: Point; readonly top: Point; readonly handle: Point };
+}
+
+/** Moves and stretches points: x becomes x * scaleX + dx. */
+export interface Stretch {
+  readonly scaleX: number;
+  readonly scaleY: number;
+  readonly dx: number;
+  readonly dy: number;
+}
+
+const asItIs: Stretch = { scaleX: 1, scaleY: 1, dx: 0, dy: 0 };
+
+export function frameAround({ kind, items }: Selected): Frame | undefined {
+  if (kind === "strokes") return strokesFrame(items);
+  const box = boxBounds(items);
+  if (!box) return undefined;
+  if (kind === "texts") return boxFrame(box);
+  const [only] = items;
+  return only && items.length === 1 ? imageFrame(only, box) : imagesFrame(box);
+}
+
+/** The frame of strokes, or the one they would have stretched; the ink keeps its width. */
+export function strokesFrame(strokes: readonly Stroke[], stretch = asItIs): Frame | undefined {
+  const { scaleX, scaleY, dx, dy } = stretch;
+  let left = Infinity;
+  let top = Infinity;
+  let right = -Infinity;
+  let bottom = -Infinity;
+  for (const stroke of strokes) {
+    for (const point of stroke.points) {
+      const half = paintedInkWidth(stroke, point) / 2;
+      const x = point.x * scaleX + dx;
+      const y = point.y * scaleY + dy;
+      left = Math.min(left, x - half);
+      top = Math.min(top, y - half);
+      right = Math.max(right, x + half);
+      bottom = Math.max(bottom, y + half);
+    }
+  }
+  if (left > right) return undefined;
+  const w = Math.max(minStrokeSide, right - left) + 2 * strokeMargin;
+  const h = Math.max(minStrokeSide, bottom - top) + 2 * strokeMargin;
+  return boxFrame({ x: (left + right - w) / 2, y: (top + bottom - h) / 2, w, h });
+}
+
+/** The corners of a turned item, named as they lay before it was turned. */
+export function ownCorners(item: RotatedBox): Frame["corners"] {
+  const [tl, tr, br, bl] = boxCorners(item);
+  return { tl, tr, br, bl };
+}
+
+export function boxFrame(box: Bounds): Frame {
+  const { x, y, w, h } = box;
+  const corners = { tl: { x, y }, tr: { x: x + w, y }, br: { x: x + w, y: y + h }, bl: { x, y: y + h } };
+  return { box, corners };
+}
+
+function imageFrame(image: RotatedBox, box: Bounds): Frame {
+  const corners = ownCorners(image);
+  const { tl, tr } = corners;
+  const pivot = { x: image.centerX, y: image.centerY };
+  const top = { x: (tl.x + tr.x) / 2, y: (tl.y + tr.y) / 2 };
+  const beyond = 1 + rotationOffset / (image.height / 2);
+  const handle = { x: pivot.x + (top.x - pivot.x) * beyond, y: pivot.y + (top.y - pivot.y) * beyond };
+  return { box, corners, rotation: { pivot, top, handle } };
+}
+
+function imagesFrame(box: Bounds): Frame {
+  const x = box.x + box.w / 2;
+  return {
+    ...boxFrame(box),
+    rotation: {
+      pivot: { x, y: box.y + box.h / 2 },
+      top: { x, y: box.y },
+      handle: { x, y: box.y - rotationOffset },
+    },
+  };
+}
+
+/** The handle that a press at the point means. */
+export function handleAt(
+  { box, corners, rotation }: Frame,
+  point: Point,
+  finger: boolean,
+): Handle | undefined {
+  const distance = ({ x, y }: Point) => Math.hypot(point.x - x, point.y - y);
+  if (rotation && distance(rotation.handle) <= (finger ? fingerReach : rotationReach)) return "rotation";
+  const reach = finger && Math.hypot(box.w, box.h) >= roomyFrame ? fingerReach : cornerReach;
+  return cornerNames
+    .filter((name) => distance(corners[name]) <= reach)
+    .sort((one, other) => distance(corners[one]) - distance(corners[other]))[0];
+}
+
+/** Whether a press at the point takes hold of the selection itself. */
+export function holds({ kind, items }: Selected, { box }: Frame, point: Point): boolean {
+  if (kind === "images") return items.some((image) => boxContains(image, point));
+  return point.x >= box.x && point.x <= box.x + box.w && point.y >= box.y && point.y <= box.y + box.h;
+}
+
+/** How far up and down the frame reaches, its rotation handle included. */
+export function frameSpan({ box, rotation }: Frame): { top: number; bottom: number } {
+  const bottom = box.y + box.h;
+  if (!rotation) return { top: box.y, bottom };
+  const { y } = rotation.handle;
+  return { top: Math.min(box.y, y - rotationReach), bottom: Math.max(bottom, y + rotationReach) };
+}

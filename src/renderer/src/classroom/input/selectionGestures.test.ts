@@ -1,0 +1,93 @@
+import { expect, it } from "vitest";
+import type { PageImage, Point, Stroke } from "../../board/document.ts";
+import { boxCorners } from "../../board/rotatedBox.ts";
+import { frameAround, handleAt } from "./selectionFrame.ts";
+import { type Gesture, resizing, turning } from "./selectionGestures.ts";
+import type { Selected } from "./selectionItems.ts";
+
+const image = (centerX: number, angleDegrees = 0): PageImage => ({
+  id: String(centerX),
+  centerX,
+  centerY: 100,
+  width: 100,
+  height: 60,
+  angleDegrees,
+  zIndex: 1,
+  aboveInk: false,
+  pngBase64: "",
+});
+const stroke: Stroke = {
+  color: "#ffffff",
+  size: 4,
+  kind: "pen",
+  pointer: "pen",
+  points: [
+    { x: 100, y: 100, pressure: 0.5 },
+    { x: 300, y: 200, pressure: 0.5 },
+  ],
+};
+
+/** Drags the bottom right handle by an offset. */
+function drag(selected: Selected, dx: number, dy: number) {
+  const frame = frameAround(selected)!;
+  const press = frame.corners.br;
+  const outcome = resizing(selected, frame, "br", press)({ x: press.x + dx, y: press.y + dy });
+  return { before: frame, after: outcome?.frame, items: outcome?.selected().items };
+}
+
+const rounded = ({ x, y }: Point) => [Math.round(x), Math.round(y)];
+
+it("frames a short stroke with room for the hand", () => {
+  const dot = { ...stroke, points: [{ x: 100, y: 100, pressure: 0.5 }] };
+  expect(frameAround({ kind: "strokes", items: [dot] })?.box).toEqual({ x: 70, y: 70, w: 60, h: 60 });
+});
+
+it("turns the handles of a picture with it", () => {
+  const frame = frameAround({ kind: "images", items: [image(100, 90)] })!;
+  expect(rounded(frame.corners.tl)).toEqual([130, 50]);
+  expect(rounded(frame.rotation!.handle)).toEqual([158, 100]);
+  expect(handleAt(frame, { x: 158, y: 118 }, false)).toBeUndefined();
+  expect(handleAt(frame, { x: 158, y: 118 }, true)).toBe("rotation");
+});
+
+it.each([
+  [220, 0],
+  [0, 60],
+  [-1000, -1000],
+])("stretches strokes by %d, %d from the corner that stays", (dx, dy) => {
+  const { before, after, items } = drag({ kind: "strokes", items: [stroke] }, dx, dy);
+  expect(after!.corners.tl.x).toBeCloseTo(before.corners.tl.x);
+  expect(after!.corners.tl.y).toBeCloseTo(before.corners.tl.y);
+  const [changed] = items as Stroke[];
+  expect(frameAround({ kind: "strokes", items: [changed!] })!.box.x).toBeCloseTo(after!.box.x);
+  const [from, to] = changed!.points;
+  expect(to!.x - from!.x).toBeCloseTo(200 * Math.max(0.05, 1 + dx / before.box.w));
+  expect(to!.y - from!.y).toBeCloseTo(100 * Math.max(0.05, 1 + dy / before.box.h));
+});
+
+it.each([0, 30])("holds the corner of a picture turned by %d degrees, also at its least size", (angle) => {
+  const picture = image(100, angle);
+  const { items } = drag({ kind: "images", items: [picture] }, -500, -500);
+  const [small] = items as PageImage[];
+  expect(small).toMatchObject({ width: 24, height: 24, angleDegrees: angle });
+  expect(rounded(boxCorners(small!)[0])).toEqual(rounded(boxCorners(picture)[0]));
+});
+
+it("keeps the proportions of several pictures", () => {
+  const { items } = drag({ kind: "images", items: [image(100), image(300)] }, 300, 60);
+  expect(items).toMatchObject([
+    { width: 200, height: 120, centerX: 150 },
+    { width: 200, height: 120, centerX: 550 },
+  ]);
+});
+
+it("adds up full turns", () => {
+  const around = (degrees: number): Point => {
+    const angle = (degrees * Math.PI) / 180;
+    return { x: 100 + 50 * Math.sin(angle), y: 100 - 50 * Math.cos(angle) };
+  };
+  const gesture = turning([image(100)], { x: 100, y: 100 }, around(0));
+  let outcome: ReturnType<Gesture>;
+  for (let degrees = 10; degrees <= 370; degrees += 10) outcome = gesture(around(degrees));
+  expect(outcome?.selected().items).toMatchObject([{ angleDegrees: expect.closeTo(370) }]);
+});
