@@ -73,7 +73,7 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
   const panel = element("div", { id: "page-preview", hidden: true }, list);
   const cards: Card[] = [];
   let landing = -1;
-  let frame = 0;
+  let paintsSoon = false;
   let releaseEscape = () => {};
 
   const isOpen = () => !panel.hidden;
@@ -123,11 +123,14 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
 
   /** Thumbnails are painted when they come into view or next to it, some in each frame. */
   function paintSoon(): void {
-    cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(paintSome);
+    if (paintsSoon) return;
+    paintsSoon = true;
+    // The next frame already has the turned page to paint on the board.
+    requestAnimationFrame(() => requestAnimationFrame(paintSome));
   }
 
   function paintSome(): void {
+    paintsSoon = false;
     if (!isOpen()) return;
     const end = performance.now() + paintMs;
     // The list is measured before the first thumbnail is touched.
