@@ -53,18 +53,30 @@ export async function openSourcePage(options: PageOptions = {}): Promise<SourceP
   });
   await server.listen();
   const origin = server.resolvedUrls?.local[0]?.replace(/\/$/, "") ?? "";
+  const viewport = { width: options.width ?? 1280, height: options.height ?? 720 };
+  const scale = options.deviceScaleFactor;
   const browser: Browser = await chromium.launch({
     executablePath: chromiumPath(),
-    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+    args: [
+      "--disable-background-networking",
+      "--disable-component-update",
+      "--disable-sync",
+      ...(scale ? [`--force-device-scale-factor=${scale}`] : []),
+    ],
   });
   const context = await browser.newContext({
-    viewport: { width: options.width ?? 1280, height: options.height ?? 720 },
-    deviceScaleFactor: options.deviceScaleFactor ?? 1,
+    viewport: scale ? null : viewport,
     hasTouch: options.hasTouch ?? false,
     ...(options.userAgent ? { userAgent: options.userAgent } : {}),
   });
   await context.addInitScript({ content: "globalThis.load = (path) => import(path);" });
   const page = await context.newPage();
+  if (scale) {
+    // An emulated scale puts layers at fractions of a pixel, which no display does. 0 leaves the real one alone.
+    const session = await context.newCDPSession(page);
+    const metrics = { ...viewport, deviceScaleFactor: 0, mobile: false };
+    await session.send("Emulation.setDeviceMetricsOverride", metrics);
+  }
   await page.goto(`${origin}/empty`);
   return {
     page,

@@ -17,8 +17,11 @@ export interface OutlinePath {
 const tolerance = 0.05;
 /** The longest step around a nib, in radians, so that thin ink of a zoomed board is round as well. */
 const longestStep = 0.45;
-/** The way turns a corner where its direction changes by more than 70 degrees. */
+/** The way turns a corner where its direction changes by more than this. */
 const cornerCosine = Math.cos((70 * Math.PI) / 180);
+/** Between legs as short as those of handwriting, even a sharper turn is the end of a narrow loop. */
+const shortLeg = 12;
+const loopCosine = Math.cos((110 * Math.PI) / 180);
 /** Longer legs are straight lines that somebody meant: the sides of a shape, a line along a ruler. */
 const longestBend = 24;
 /** Points closer than this lie on one spot. */
@@ -67,9 +70,10 @@ function legBetween(from: Nib, to: Nib): Leg {
 /** The direction in which the way runs through a nib; none where it turns a corner. */
 function directionAt(before: Leg | undefined, after: Leg | undefined): Point | undefined {
   if (!before || !after) return before ?? after;
-  if (before.x * after.x + before.y * after.y < cornerCosine) return undefined;
-  const x = before.x * after.length + after.x * before.length;
-  const y = before.y * after.length + after.y * before.length;
+  const sharpest = Math.max(before.length, after.length) > shortLeg ? cornerCosine : loopCosine;
+  if (before.x * after.x + before.y * after.y < sharpest) return undefined;
+  const x = before.x * before.length + after.x * after.length;
+  const y = before.y * before.length + after.y * after.length;
   const length = Math.sqrt(x * x + y * y);
   return { x: x / length, y: y / length };
 }
