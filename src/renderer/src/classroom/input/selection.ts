@@ -12,6 +12,7 @@ import {
   sizeBitmap,
 } from "../../board/zoom.ts";
 import { type PointerTaker, samplesOf } from "./pointerInput.ts";
+import "./selection.css";
 import { createCarriedInk } from "./selectionCarry.ts";
 import { type Drag, startDrag } from "./selectionDrag.ts";
 import { type Frame, frameAround, frameSpan, type Handle, handleAt, holds } from "./selectionFrame.ts";
@@ -245,7 +246,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     show();
   }
 
-  /** One undo step; answers what is selected after it. */
+  /** Changes the page as one undo step; the work answers what is selected then. */
   function change(work: () => Selected): void {
     history.remember(doc);
     select(work());

@@ -3,7 +3,6 @@ import type { Bounds } from "../../board/rotatedBox.ts";
 import { boardPixelRatio, boardTransform } from "../../board/zoom.ts";
 import { drawHighlighter, drawStroke } from "../../ink/drawStroke.ts";
 import { element } from "../../ui/element.ts";
-import "./selectionCarry.css";
 
 /** So many points are painted anew within a frame, also on a slow machine. */
 const quickPoints = 8000;
