@@ -139,13 +139,14 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     const [topLeft] = boxCorners(item);
     const corner = boardToScreen(topLeft.x, topLeft.y);
     const px = (length: number) => `${length * scale}px`;
+    const paddingTop = Math.max(0, padding.y + fieldShift(font));
     Object.assign(field.style, {
       left: `${left + corner.x}px`,
       top: `${top + corner.y}px`,
       width: px(item.width),
       minHeight: px(item.height),
       transform: `rotate(${item.angleDegrees}deg)`,
-      padding: `${px(Math.max(0, padding.y + fieldShift(font)))} ${px(padding.x)} ${px(padding.y)}`,
+      padding: `${px(paddingTop)} ${px(padding.x)} ${px(padding.y)}`,
       color: item.color,
       fontFamily: fontFamilyCss(item),
       fontSize: px(drawnFontSize(font)),

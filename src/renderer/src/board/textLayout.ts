@@ -1,4 +1,4 @@
-import { currentLanguage, textFontFamily } from "../language.ts";
+import { currentLanguage, htmlLanguage, textFontFamily } from "../language.ts";
 import type { PageText } from "./document.ts";
 import type { Surface } from "./zoom.ts";
 
@@ -40,6 +40,8 @@ export function fontFamilyCss({ fontFamily }: TextFont): string {
 export function useFont(surface: Surface, font: TextFont): TextMeasure {
   const size = drawnFontSize(font);
   surface.font = `${font.fontBold ? 700 : 400} ${size}px ${fontFamilyCss(font)}`;
+  // Names the fallback fonts; a surface off screen would keep the language of the moment when it was made.
+  surface.lang = htmlLanguage(currentLanguage());
   surface.direction = currentLanguage() === "ar" ? "rtl" : "ltr";
   const { actualBoundingBoxAscent, actualBoundingBoxDescent } = surface.measureText("国Mg");
   const inkHeight = actualBoundingBoxAscent + actualBoundingBoxDescent;
