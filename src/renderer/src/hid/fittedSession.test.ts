@@ -1,14 +1,8 @@
 import { describe, expect, it } from "vitest";
 import type { Point, Stroke } from "../board/document.ts";
-import { cutStrokeRects } from "../ink/eraserGeometry.ts";
+import { cutStrokeRects, type EraserMark } from "../ink/eraserGeometry.ts";
 import { createEarlyHulls } from "./earlyHulls.ts";
-import {
-  applyHullToSession,
-  createFittedRectSession,
-  type EraseSpan,
-  hidEraserContactId,
-  spansToMarks,
-} from "./fittedSession.ts";
+import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "./fittedSession.ts";
 import type { HullFitTrack } from "./hullFit.ts";
 
 const contact = hidEraserContactId("1:44");
@@ -42,7 +36,7 @@ function createTestSession() {
   return { session: createFittedRectSession(host, clock), clock, page };
 }
 
-const centers = (spans: EraseSpan[]) => spans.flatMap(({ path }) => path.map(({ x, y }) => [x, y]));
+const centers = (marks: EraserMark[]) => marks.map(({ x, y }) => [x, y]);
 
 describe("an eraser on a board", () => {
   it("waits for its outline and erases with it, also where it was before", () => {
@@ -52,11 +46,10 @@ describe("an eraser on a board", () => {
     expect(session.drain()).toEqual([]);
     session.noteFittedRect(contact, rect);
     session.onSample(contact, { x: 100, y: 100.2 }, 60, 60);
-    const spans = session.drain();
-    expect(spans).toMatchObject([{ width: 48, height: 36, rotationDeg: 30 }]);
-    expect(centers(spans)).toEqual([
-      [110, 105],
-      [110, 105.2],
+    const footprint = { w: 48, h: 36, rotationDeg: 30 };
+    expect(session.drain()).toMatchObject([
+      { x: 110, y: 105, ...footprint },
+      { x: 110, y: 105.2, ...footprint },
     ]);
     clock.pass(50);
     expect(page.fallbacks).toBe(0);
@@ -68,13 +61,13 @@ describe("an eraser on a board", () => {
     clock.pass(20);
     expect(page.fallbacks).toBe(1);
     session.onSample(contact, { x: 104, y: 100 }, 60, 40);
-    expect(session.drain()).toEqual([
-      { path: [{ x: 100, y: 100 }], width: 50, height: 40, rotationDeg: 0 },
-      { path: [{ x: 104, y: 100 }], width: 60, height: 40, rotationDeg: 0 },
+    expect(session.drain()).toMatchObject([
+      { x: 100, y: 100, w: 50, h: 40, rotationDeg: 0 },
+      { x: 104, y: 100, w: 60, h: 40, rotationDeg: 0 },
     ]);
     session.noteFittedRect(contact, rect);
     session.onSample(contact, { x: 105, y: 100 }, 60, 40);
-    expect(session.drain().every(({ width }) => width === 48)).toBe(true);
+    expect(session.drain().every(({ w }) => w === 48)).toBe(true);
   });
 
   it("fills the way between two frames", () => {
@@ -139,7 +132,7 @@ describe("an eraser on a board", () => {
     const tracks = new Map<number, HullFitTrack>();
     const content = { x: 0, y: 0, w: 1920, h: 1080 };
     const angle = (angleDegrees * Math.PI) / 180;
-    const spans: EraseSpan[] = [];
+    const marks: EraserMark[] = [];
     for (let frame = 0; frame <= 16; frame++) {
       const center = { x: 160 + frame * 100, y: 540 };
       const vertices = Array.from({ length: 4 }, (_, index): Point => {
@@ -153,9 +146,8 @@ describe("an eraser on a board", () => {
       session.onSample(contact, center, 100, 100);
       const hull = { deviceIndex: 1, contactId: contact, pressed: true, vertices };
       applyHullToSession(hull, session, tracks, { content, mmPerDip: 0.8 });
-      spans.push(...session.drain());
+      marks.push(...session.drain());
     }
-    const marks = spansToMarks(spans);
     for (let x = 160; x <= 1760; x += 3) {
       const points = [530, 550].map((y) => ({ x, y, pressure: 0.5, width: 0.1 }));
       const upright: Stroke = { color: "#000000", size: 2, kind: "pen", pointer: "pen", points };

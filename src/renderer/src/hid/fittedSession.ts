@@ -5,14 +5,6 @@ import type { EraserPreview } from "../ink/view.ts";
 import { type HullFitOptions, type HullFitTrack, tryFit } from "./hullFit.ts";
 import { mapInto } from "./layout.ts";
 
-/** A run of erase positions of one contact with one footprint, in dip; the rotation turns clockwise. */
-export interface EraseSpan {
-  path: Point[];
-  width: number;
-  height: number;
-  rotationDeg: number;
-}
-
 export interface FittedRectHost {
   /** Nothing is erased on an empty page. */
   hasStrokes(): boolean;
@@ -33,9 +25,9 @@ export interface FittedRectSession {
   noteEraserLifted(contactId: number): void;
   allowPreview(contactId: number): void;
   /** The contact was lifted. Returns what is still to be erased, of every contact. */
-  endContact(contactId: number): EraseSpan[];
+  endContact(contactId: number): EraserMark[];
   /** Returns what is to be erased since the last time. */
-  drain(): EraseSpan[];
+  drain(): EraserMark[];
   /** The eraser that moved last. */
   preview(): EraserPreview | undefined;
   discard(): void;
@@ -56,7 +48,7 @@ const pageClock: Clock = {
   },
 };
 
-/** What one erase position cuts. */
+/** What one erase position cuts, in dip; the rotation turns clockwise. */
 interface Footprint {
   width: number;
   height: number;
@@ -84,16 +76,11 @@ interface Contact {
   hidden: boolean;
 }
 
-interface Erase extends Footprint {
-  contactId: number;
-  center: Point;
-}
-
 /** How long a new contact waits for its outline. */
 const fitWaitMs = 20;
 
 /** How far apart erase positions may lie without leaving ink between them. */
-function pathStep({ width, height }: Footprint): number {
+function pathStep(width: number, height: number): number {
   const reach = Math.hypot(width, height) / 2;
   return Math.min(width, height, Math.min(22, Math.max(4, reach * 0.38)));
 }
@@ -109,35 +96,11 @@ function centerPath(from: Point, to: Point, step: number): Point[] {
   });
 }
 
-function sameFootprint(a: Footprint, b: Footprint): boolean {
-  const turned = Math.abs(a.rotationDeg - b.rotationDeg) % 180;
-  return (
-    Math.abs(a.width - b.width) <= 0.25 &&
-    Math.abs(a.height - b.height) <= 0.25 &&
-    Math.min(turned, 180 - turned) <= 1
-  );
-}
-
-function spansOf(queue: readonly Erase[]): EraseSpan[] {
-  const spans: EraseSpan[] = [];
-  let first: Erase | undefined;
-  for (const erase of queue) {
-    if (first && first.contactId === erase.contactId && sameFootprint(first, erase)) {
-      spans.at(-1)!.path.push(erase.center);
-      continue;
-    }
-    first = erase;
-    const { center, width, height, rotationDeg } = erase;
-    spans.push({ path: [center], width, height, rotationDeg });
-  }
-  return spans;
-}
-
 export function createFittedRectSession(host: FittedRectHost, clock: Clock = pageClock): FittedRectSession {
   const contacts = new Map<number, Contact>();
   /** The latest comes last. */
   const previews = new Map<number, EraserPreview>();
-  let queue: Erase[] = [];
+  let queue: EraserMark[] = [];
 
   function contactOf(contactId: number): Contact {
     let contact = contacts.get(contactId);
@@ -159,12 +122,11 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
     show(contactId, { ...center, kind: "rect", width, height, rotationDeg });
   }
 
-  function erase(contactId: number, center: Point, { width, height, rotationDeg }: Footprint): void {
-    const contact = contactOf(contactId);
+  function erase(contact: Contact, center: Point, { width, height, rotationDeg }: Footprint): void {
     if (host.hasStrokes()) {
-      const step = pathStep({ width, height, rotationDeg });
+      const step = pathStep(width, height);
       const path = contact.lastCenter ? centerPath(contact.lastCenter, center, step) : [center];
-      for (const each of path) queue.push({ contactId, center: each, width, height, rotationDeg });
+      for (const { x, y } of path) queue.push({ x, y, w: width, h: height, rotationDeg, circle: false });
     }
     contact.lastCenter = center;
   }
@@ -174,39 +136,38 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
   }
 
   /** Erases where the contact was while it waited; false when it did not wait. */
-  function releaseHeld(contactId: number): boolean {
-    const contact = contactOf(contactId);
+  function releaseHeld(contact: Contact): boolean {
     const { held, fitted, reported } = contact;
     contact.stopWaiting?.();
     contact.held = [];
     for (const position of held) {
-      erase(contactId, fitted ? fittedCenter(fitted, position) : position, fitted ?? reported);
+      erase(contact, fitted ? fittedCenter(fitted, position) : position, fitted ?? reported);
     }
     return held.length > 0;
   }
 
-  function fallBack(contactId: number): void {
-    contactOf(contactId).fallback = true;
-    releaseHeld(contactId);
+  function fallBack(contact: Contact): void {
+    contact.fallback = true;
+    releaseHeld(contact);
   }
 
-  function hold(contactId: number, contact: Contact, position: Point): void {
+  function hold(contact: Contact, position: Point): void {
     if (contact.held.length === 0) {
       contact.heldSince = clock.now();
       contact.stopWaiting = clock.after(fitWaitMs, () => {
-        fallBack(contactId);
+        fallBack(contact);
         host.onTimedFallback();
       });
     }
     contact.held.push(position);
     // A busy page may bring the next frame before the timer that is due.
-    if (clock.now() - contact.heldSince >= fitWaitMs) fallBack(contactId);
+    if (clock.now() - contact.heldSince >= fitWaitMs) fallBack(contact);
   }
 
-  function drain(): EraseSpan[] {
-    const spans = spansOf(queue);
+  function drain(): EraserMark[] {
+    const marks = queue;
     queue = [];
-    return spans;
+    return marks;
   }
 
   return {
@@ -216,7 +177,7 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
       if (contact.fitted) {
         const center = fittedCenter(contact.fitted, position);
         showFitted(contactId, center, contact.fitted);
-        erase(contactId, center, contact.fitted);
+        erase(contact, center, contact.fitted);
         return;
       }
       if (width < 1 || height < 1) return;
@@ -225,8 +186,8 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
       contact.diameter ??= diameter;
       contact.diameter += (diameter - contact.diameter) / 4;
       show(contactId, { ...position, kind: "circle", radius: Math.max(2, Math.round(contact.diameter / 2)) });
-      if (contact.fallback) erase(contactId, position, contact.reported);
-      else hold(contactId, contact, position);
+      if (contact.fallback) erase(contact, position, contact.reported);
+      else hold(contact, position);
     },
     noteFittedRect(contactId, { centerX, centerY, width, height, angleDegrees }) {
       if (width < 1 || height < 1) return;
@@ -235,9 +196,9 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
       const { x, y } = contact.anchor ?? center;
       const fitted = { width, height, rotationDeg: angleDegrees, offset: { x: centerX - x, y: centerY - y } };
       contact.fitted = fitted;
-      const released = releaseHeld(contactId);
+      const released = releaseHeld(contact);
       showFitted(contactId, center, fitted);
-      if (contact.anchor && !released && !contact.hidden) erase(contactId, center, fitted);
+      if (contact.anchor && !released && !contact.hidden) erase(contact, center, fitted);
     },
     touchAnchor: (contactId) => contacts.get(contactId)?.anchor,
     noteEraserLifted(contactId) {
@@ -248,7 +209,7 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
       contactOf(contactId).hidden = false;
     },
     endContact(contactId) {
-      releaseHeld(contactId);
+      releaseHeld(contactOf(contactId));
       contacts.delete(contactId);
       previews.delete(contactId);
       return drain();
@@ -276,12 +237,6 @@ export function applyHullToSession(
   const points = vertices.map(({ x, y }) => mapInto(options.content, x, y));
   const rect = tryFit(points, track, { ...options, anchor: session.touchAnchor(contactId) });
   if (rect) session.noteFittedRect(contactId, rect);
-}
-
-export function spansToMarks(spans: readonly EraseSpan[]): EraserMark[] {
-  return spans.flatMap(({ path, width, height, rotationDeg }) =>
-    path.map(({ x, y }) => ({ x, y, w: width, h: height, rotationDeg, circle: false })),
-  );
 }
 
 /** The number of a board's contact whose key is the board's index, a colon and the contact's id. */

@@ -3,13 +3,7 @@ import type { BoardDocument, StrokePoint } from "../../board/document.ts";
 import type { BoardHistory } from "../../board/history.ts";
 import { currentPage } from "../../board/pages.ts";
 import { createEarlyHulls } from "../../hid/earlyHulls.ts";
-import {
-  applyHullToSession,
-  createFittedRectSession,
-  type EraseSpan,
-  hidEraserContactId,
-  spansToMarks,
-} from "../../hid/fittedSession.ts";
+import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "../../hid/fittedSession.ts";
 import type { HullFitTrack } from "../../hid/hullFit.ts";
 import { cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
 import type { BoardView } from "../../ink/view.ts";
@@ -95,11 +89,11 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     return true;
   }
 
-  function flush(spans: EraseSpan[]) {
+  function flush(marks: EraserMark[]) {
     cancelAnimationFrame(nextFlush);
     nextFlush = 0;
     const writing = writingPage();
-    if (writing && spans.length > 0 && cutMarks(spansToMarks(spans))) view.paintDry(currentPage(doc));
+    if (writing && marks.length > 0 && cutMarks(marks)) view.paintDry(currentPage(doc));
     view.clearInk();
     const preview = session.preview();
     if (writing && preview) view.showHidEraser(preview);
