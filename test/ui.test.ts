@@ -232,6 +232,8 @@ it("opens the languages where there is room, reports the choice and leaves with 
     false,
     "fr ",
   ]);
-  await source.page.evaluate(() => document.querySelector(".lang-picker")?.remove());
-  expect(await list.count()).toBe(0);
+  await trigger.click();
+  expect(await list.isVisible()).toBe(true);
+  await source.page.evaluate(() => document.querySelector(".lang-picker")?.setAttribute("hidden", ""));
+  await expect.poll(() => list.count()).toBe(0);
 });

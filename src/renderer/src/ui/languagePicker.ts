@@ -2,10 +2,9 @@
  * A button with the chosen language's own name, and a grid of all languages to choose another.
  *   const picker = createLanguagePicker(settings.language);
  *   row.append(picker.root);   picker.value
- * It removes its grid by itself once the button has left the page.
  */
 import { isSupportedLanguage, type LanguageCode, languageCodes } from "../../../shared/languages.ts";
-import { applyTexts, htmlLanguage } from "../language.ts";
+import { htmlLanguage, text } from "../language.ts";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
 import { keepFocus } from "./focus.ts";
@@ -22,11 +21,6 @@ export interface LanguagePickerOptions {
 export interface LanguagePicker {
   root: HTMLElement;
   value: LanguageCode;
-  /** A code that is no language's chooses "zh". */
-  setValue(code: string): void;
-  /** After a language change. */
-  refreshLabels(): void;
-  dispose(): void;
 }
 
 export function createLanguagePicker(initial: string, options: LanguagePickerOptions = {}): LanguagePicker {
@@ -37,42 +31,51 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
     "aria-haspopup": "listbox",
   });
   const root = element("div", { class: "lang-picker", "data-columns": columns }, trigger);
-  const choices = languageCodes.map((code) =>
-    element("button", {
-      type: "button",
-      class: "lang-picker-option",
-      role: "option",
-      "data-code": code,
-      "data-text": `menu.lang_${code}`,
-      lang: htmlLanguage(code),
-    }),
-  );
+  const choices = languageCodes.map((code) => {
+    const choice = element(
+      "button",
+      {
+        type: "button",
+        class: "lang-picker-option",
+        role: "option",
+        "data-code": code,
+        lang: htmlLanguage(code),
+      },
+      ownName(code),
+    );
+    choice.addEventListener("click", (event) => {
+      event.stopPropagation();
+      choose(code);
+      close();
+      options.onChange?.(code);
+    });
+    return choice;
+  });
   const grid = element("div", { class: "lang-picker-grid", role: "listbox" }, ...choices);
-  const list = element("div", { class: "lang-picker-flyout", "data-columns": columns, hidden: true }, grid);
+  const list = element("div", { class: "lang-picker-flyout", "data-columns": columns }, grid);
   let chosen: LanguageCode = "zh";
   let release = () => {};
 
-  function setValue(code: string): void {
-    chosen = isSupportedLanguage(code) ? code : "zh";
-    refreshLabels();
-  }
-
-  function refreshLabels(): void {
-    trigger.dataset.text = `menu.lang_${chosen}`;
-    trigger.lang = htmlLanguage(chosen);
-    applyTexts(root);
-    applyTexts(list);
+  function choose(code: LanguageCode): void {
+    chosen = code;
+    trigger.textContent = ownName(code);
+    trigger.lang = htmlLanguage(code);
     for (const choice of choices) {
-      const selected = choice.dataset.code === chosen;
+      const selected = choice.dataset.code === code;
       choice.classList.toggle("selected", selected);
       choice.ariaSelected = String(selected);
     }
   }
 
   function open(): void {
-    refreshLabels();
-    list.hidden = false;
+    document.body.append(list);
     place();
+    window.addEventListener("resize", place);
+    // The dialog around the button may close or rebuild its content without a word.
+    const watch = new MutationObserver(() => {
+      if (!root.checkVisibility()) close();
+    });
+    watch.observe(document.body, { childList: true, subtree: true, attributeFilter: ["hidden"] });
     const releases = [
       holdEscape("popup", close),
       keepFocus(
@@ -80,6 +83,8 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
         choices.find((choice) => choice.dataset.code === chosen),
       ),
       onPressOutside([root, list], "", close, "first"),
+      () => window.removeEventListener("resize", place),
+      () => watch.disconnect(),
     ];
     release = () => {
       for (const one of releases) one();
@@ -87,13 +92,12 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
   }
 
   function close(): void {
-    if (list.hidden) return;
+    if (!list.isConnected) return;
     release();
-    list.hidden = true;
+    list.remove();
   }
 
   function place(): void {
-    if (list.hidden) return;
     const button = trigger.getBoundingClientRect();
     const width = Math.min(
       columns * (columns === 4 ? 124 : 118) + 12,
@@ -109,37 +113,12 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
     list.style.left = `${Math.max(margin, Math.min(button.left, window.innerWidth - width - margin))}px`;
   }
 
-  function dispose(): void {
-    close();
-    watch.disconnect();
-    window.removeEventListener("resize", place);
-    list.remove();
-  }
-
-  // A dialog that rebuilds its content drops the button without a word.
-  let placed = false;
-  const watch = new MutationObserver(() => {
-    if (placed && !root.isConnected) dispose();
-    placed ||= root.isConnected;
-  });
-
   trigger.addEventListener("click", (event) => {
     event.stopPropagation();
-    if (list.hidden) open();
-    else close();
+    if (list.isConnected) close();
+    else open();
   });
-  for (const [index, choice] of choices.entries()) {
-    choice.addEventListener("click", (event) => {
-      event.stopPropagation();
-      setValue(languageCodes[index] ?? "zh");
-      close();
-      options.onChange?.(chosen);
-    });
-  }
-  window.addEventListener("resize", place);
-  document.body.append(list);
-  watch.observe(document.body, { childList: true, subtree: true });
-  setValue(initial);
+  choose(isSupportedLanguage(initial) ? initial : "zh");
 
   return {
     root,
@@ -147,13 +126,13 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
       return chosen;
     },
     set value(code) {
-      setValue(code);
+      choose(code);
     },
-    setValue,
-    refreshLabels,
-    dispose,
   };
 }
+
+/** The same in every language, so that everybody finds their own. */
+const ownName = (code: LanguageCode) => text(`menu.lang_${code}`);
 
 /** Distances in px from the window's edges and from the button. */
 const margin = 8;

@@ -85,7 +85,7 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
       singlePoint.input.checked = settings.subBoardSinglePoint;
       shareMode.value = settings.shareMode;
       runAtStartup.input.checked = settings.runAtStartup;
-      language.setValue(settings.language);
+      language.value = settings.language;
       folder.value = settings.shareFolder;
     },
     commit() {
