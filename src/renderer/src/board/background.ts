@@ -8,7 +8,7 @@ const firstLine = cell - 0.5;
 const swatchStep = 20;
 
 export interface BoardBackground {
-  /** Fits the bitmap to the layer; what was painted is gone. */
+  /** Fits the bitmap to the layer, which may clear it. */
   resize(): void;
   paint(color: string, grid: GridKind): void;
 }
@@ -97,13 +97,7 @@ export function paintBoardGrid(
 }
 
 /** The grid as swatches show it: denser, stronger and centred on the card. */
-export function paintCard(
-  context: Surface,
-  width: number,
-  height: number,
-  grid: GridKind,
-  tone: BoardTone,
-): void {
+function paintCard(context: Surface, width: number, height: number, grid: GridKind, tone: BoardTone): void {
   if (grid === "none") return;
   preparePen(context, tone.previewLine, 0.6);
   const columns = positions((width % swatchStep) / 2 || swatchStep, swatchStep, width);

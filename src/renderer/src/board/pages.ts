@@ -105,7 +105,7 @@ export function cloneStroke(stroke: Stroke, dx = 0, dy = 0): Stroke {
 }
 
 /** How far a stroke moves sideways when the halves left and right of the middle change places. */
-export function layout2HalfShift(points: readonly Point[], middle: number): number {
+function layout2HalfShift(points: readonly Point[], middle: number): number {
   let left = Number.POSITIVE_INFINITY;
   let right = Number.NEGATIVE_INFINITY;
   for (const { x } of points) {

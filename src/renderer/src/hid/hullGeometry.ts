@@ -48,7 +48,7 @@ function edges(polygon: readonly Point[]): [from: Point, to: Point][] {
   return polygon.map((from, index) => [from, polygon[(index + 1) % polygon.length]!]);
 }
 
-export function polygonArea(polygon: readonly Point[]): number {
+function polygonArea(polygon: readonly Point[]): number {
   let doubled = 0;
   for (const [from, to] of edges(polygon)) {
     doubled += from.x * to.y - to.x * from.y;

@@ -21,7 +21,7 @@ const stableOutlines = 6;
 const solidFill = 0.85;
 const looseFill = 0.7;
 
-export function isSolid({ fill }: MeasuredRect): boolean {
+function isSolid({ fill }: MeasuredRect): boolean {
   return fill >= solidFill;
 }
 

@@ -1,20 +1,18 @@
 import { expect, it } from "vitest";
-import { contentRect, dividerLines, mapToSlot, slotRect } from "./layout.ts";
+import { contentRect, dividerLines, mapInto } from "./layout.ts";
 
 it("puts a board's points into its letterbox", () => {
-  expect(contentRect(1, 1600, 900, 1920, 1080)).toEqual({ x: 0, y: 270, w: 960, h: 540 });
+  const left = contentRect(1, 1600, 900, 1920, 1080)!;
+  expect(left).toEqual({ x: 0, y: 270, w: 960, h: 540 });
   expect(contentRect(3, 1600, 900, 1920, 1080)).toEqual({ x: 480, y: 0, w: 960, h: 540 });
-  expect(mapToSlot(1, 0.5, 0.5, 1920, 1080, 1600, 900)).toEqual({ x: 480, y: 540 });
-  expect(mapToSlot(1, -0.2, 1.3, 1920, 1080, 1600, 900)).toEqual({ x: 0, y: 810 });
+  expect(mapInto(left, 0.5, 0.5)).toEqual({ x: 480, y: 540 });
+  expect(mapInto(left, -0.2, 1.3)).toEqual({ x: 0, y: 810 });
 });
 
 it("gives a board of unknown size its whole slot, and one without a slot nothing", () => {
   expect(contentRect(7, 0, 0, 1000, 600)).toEqual({ x: 500, y: 0, w: 500, h: 300 });
-  expect([slotRect(0, 1000, 600), slotRect(19, 1000, 600), slotRect(5, 0, 0)]).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  for (const position of [0, 19]) expect(contentRect(position, 0, 0, 1000, 600)).toBeUndefined();
+  expect(contentRect(5, 0, 0, 0, 0)).toBeUndefined();
 });
 
 it.each([

@@ -73,12 +73,12 @@ export const layoutTemplates = [full, leftRight, topBottom, quarters, thirds, si
 /** Only one template's lines are drawn, even when boards of several are present: the first of these in use. */
 const dividerOrder = [six, thirds, quarters, leftRight, topBottom];
 
-export function slotFor(position: number): LayoutSlot | undefined {
+function slotFor(position: number): LayoutSlot | undefined {
   const owner = layoutTemplates.find(({ positions }) => positions.includes(position));
   return owner?.slots[owner.positions.indexOf(position)];
 }
 
-export function slotRect(position: number, width: number, height: number): SlotRect | undefined {
+function slotRect(position: number, width: number, height: number): SlotRect | undefined {
   const slot = slotFor(position);
   if (!slot || width < 1 || height < 1) return undefined;
   const w = (slot.x1 - slot.x0) * width;
@@ -110,19 +110,6 @@ export function mapInto({ x, y, w, h }: SlotRect, nx: number, ny: number): Point
   return { x: x + Math.min(1, Math.max(0, nx)) * w, y: y + Math.min(1, Math.max(0, ny)) * h };
 }
 
-export function mapToSlot(
-  position: number,
-  nx: number,
-  ny: number,
-  width: number,
-  height: number,
-  widthMm = 0,
-  heightMm = 0,
-): Point | undefined {
-  const rect = contentRect(position, widthMm, heightMm, width, height);
-  return rect && mapInto(rect, nx, ny);
-}
-
 /** Cross projection shows the left board on the right half and the other way round. */
 export function layout2ShownPosition(position: number, crossProject: boolean): number {
   if (!crossProject) return position;
@@ -135,7 +122,7 @@ export function meetingProjectionSlot(position: number): 1 | 2 | 5 {
   return position === 1 || position === 2 ? position : 5;
 }
 
-export function interiorLines({ slots }: LayoutTemplate): DividerLine[] {
+function interiorLines({ slots }: LayoutTemplate): DividerLine[] {
   const inner = (starts: number[]) => [...new Set(starts)].filter((at) => at > 0).sort((a, b) => a - b);
   return [
     ...inner(slots.map(({ x0 }) => x0)).map((at) => ({ vertical: true, at })),

@@ -65,7 +65,7 @@ function fitBetween(saved: Size, canvas: Size): Fit | undefined {
   return { x, y, ink: (x + y) / 2 };
 }
 
-/** Pictures are cached by id, so no two items of a document may share one. */
+/** Selections and edits find their item by its id, so no two of a document may share one. */
 function createIds(): (stored: string) => string {
   const taken = new Set<string>();
   return (stored) => {

@@ -3,8 +3,8 @@
 export type FileRecord = Record<string, unknown>;
 
 /**
- * No board reaches this far, in dip. Painters and erasers take time with the length of what they are given, so a
- * larger number counts as missing.
+ * No board reaches this far, in dip. The wider a line, the more corners has its outline, without end for what a
+ * file may claim, so a larger number counts as missing.
  */
 const farthest = 1e6;
 

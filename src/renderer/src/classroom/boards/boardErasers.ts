@@ -26,7 +26,6 @@ export interface BoardErasersHost {
  * and one undo step.
  */
 export interface BoardErasers {
-  has(key: string): boolean;
   running(): boolean;
   /** Right after the last eraser lifted, when whatever touches a board still erases. */
   justLifted(): boolean;
@@ -124,7 +123,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   }
 
   return {
-    has: (key) => erasing.has(key),
     running: () => erasing.size > 0,
     justLifted: grace.active,
     begin(key, board, contact, sample) {
