@@ -19,8 +19,10 @@ export function setLanguage(code: string): void {
   // Tests of page logic run without a document.
   if (typeof document === "undefined") return;
   document.documentElement.lang = htmlLanguage(currentLanguage());
-  document.documentElement.dir = currentLanguage() === "ar" ? "rtl" : "ltr";
+  document.documentElement.dir = writingDirection();
 }
+
+export const writingDirection = (): "ltr" | "rtl" => (currentLanguage() === "ar" ? "rtl" : "ltr");
 
 /** Refills every element below root that names its message key in "data-text". */
 export function applyTexts(root: ParentNode): void {

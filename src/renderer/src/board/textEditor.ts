@@ -1,4 +1,4 @@
-import { currentLanguage, text, textFontFamily } from "../language.ts";
+import { text, textFontFamily, writingDirection } from "../language.ts";
 import type { BoardDocument, BoardPage, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
@@ -153,7 +153,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       fontWeight: item.fontBold ? "700" : "400",
       lineHeight: px(measureText(font).lineHeight),
     });
-    field.dir = currentLanguage() === "ar" ? "rtl" : "ltr";
+    field.dir = writingDirection();
     field.placeholder = text("text.placeholder");
   }
 

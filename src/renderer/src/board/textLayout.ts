@@ -1,4 +1,4 @@
-import { currentLanguage, htmlLanguage, textFontFamily } from "../language.ts";
+import { currentLanguage, htmlLanguage, textFontFamily, writingDirection } from "../language.ts";
 import type { PageText } from "./document.ts";
 import type { Surface } from "./zoom.ts";
 
@@ -42,7 +42,7 @@ export function useFont(surface: Surface, font: TextFont): TextMeasure {
   surface.font = `${font.fontBold ? 700 : 400} ${size}px ${fontFamilyCss(font)}`;
   // Names the fallback fonts; a surface off screen would keep the language of the moment when it was made.
   surface.lang = htmlLanguage(currentLanguage());
-  surface.direction = currentLanguage() === "ar" ? "rtl" : "ltr";
+  surface.direction = writingDirection();
   const { actualBoundingBoxAscent, actualBoundingBoxDescent } = surface.measureText("国Mg");
   const inkHeight = actualBoundingBoxAscent + actualBoundingBoxDescent;
   return {

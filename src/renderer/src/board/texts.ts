@@ -1,4 +1,4 @@
-import { currentLanguage, text } from "../language.ts";
+import { text, writingDirection } from "../language.ts";
 import type { PageText, Point } from "./document.ts";
 import {
   boxCorners,
@@ -162,7 +162,7 @@ function drawItem(surface: Surface, item: PageText): void {
   surface.fillStyle = item.color;
   const font = useFont(surface, item);
   const padding = textPadding(item);
-  const fromRight = currentLanguage() === "ar";
+  const fromRight = writingDirection() === "rtl";
   surface.textAlign = fromRight ? "right" : "left";
   surface.textBaseline = "top";
   const x = fromRight ? width / 2 - padding.x : -width / 2 + padding.x;

@@ -85,9 +85,8 @@ function paintFlight(
   if (canvas.height !== height) canvas.height = height;
   const pen = canvas.getContext("2d");
   if (!pen) return;
-  pen.setTransform(ratio, 0, 0, ratio, 0, 0);
-  pen.clearRect(0, 0, width, height);
-  pen.imageSmoothingEnabled = true;
+  pen.reset();
+  pen.scale(ratio, ratio);
 
   const strips = stripCount(picture.width);
   const columns = flightColumns(from, to, progress, strips, ratio);
