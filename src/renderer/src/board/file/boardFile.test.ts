@@ -155,6 +155,20 @@ describe("a board file", () => {
     expect(texts[0]!.fontSize).toBeCloseTo(56 / 3);
   });
 
+  it("keeps the ink on a slide that was imported on another canvas", () => {
+    const slide = {
+      ...createPage(),
+      width: 1920,
+      height: 1080,
+      backgroundImage: "AAAA",
+      strokes: [classroomPen],
+    };
+    const json = writeQuillet({ pageIndex: 0, pages: [slide] }, 1280, 720);
+    const opened = read(json, 1280, 720).pages[0]!;
+    expect([opened.width, opened.height]).toEqual([0, 0]);
+    expect(opened.strokes[0]!.points[1]!.x).toBeCloseTo(20);
+  });
+
   it("is left alone when the canvas it was written on is unknown", () => {
     const json = writeQuillet(documentOf([classroomPen]), 50, 50);
     expect(read(json, 1280, 720).pages[0]!.strokes[0]!.points[0]).toMatchObject({ x: 10, y: 20 });

@@ -13,7 +13,14 @@ import { createPage, maxPages } from "../pages.ts";
 import { isVisibleBox } from "../rotatedBox.ts";
 import { type MeasureText, measureText } from "../textLayout.ts";
 import { raiseToText } from "../texts.ts";
-import { defaultHighlighterWidth, defaultPenWidth, isGuid, isSignId, maxSubBoardPages } from "./format.ts";
+import {
+  defaultHighlighterWidth,
+  defaultPenWidth,
+  isGuid,
+  isSignId,
+  maxSubBoardPages,
+  type Size,
+} from "./format.ts";
 import {
   asLength,
   type FileRecord,
@@ -32,11 +39,6 @@ export interface BoardFileResult {
   truncated: boolean;
   /** Pages read. */
   loaded: number;
-}
-
-interface Size {
-  width: number;
-  height: number;
 }
 
 /** From the canvas that a page was written on to the present one. */

@@ -21,6 +21,7 @@ import {
   defaultPenWidth,
   isSignId,
   maxSubBoardPages,
+  type Size,
 } from "./format.ts";
 
 /** A smaller canvas is one that is not laid out yet. */
@@ -89,17 +90,21 @@ function writeText(text: PageText): BoardFileText {
   };
 }
 
-function writePage(
-  page: BoardPage,
-  canvas: Pick<BoardFilePage, "CanvasWidthDip" | "CanvasHeightDip">,
-): BoardFilePage {
+/** A page that was laid out for another canvas keeps that one, or its ink would leave its background picture. */
+function writeCanvas(page: Size, board: Size): Pick<BoardFilePage, "CanvasWidthDip" | "CanvasHeightDip"> {
+  const { width, height } = page.width >= 1 && page.height >= 1 ? page : board;
+  const known = width >= minCanvasDip && height >= minCanvasDip;
+  return { CanvasWidthDip: known ? width : null, CanvasHeightDip: known ? height : null };
+}
+
+function writePage(page: BoardPage, board: Size): BoardFilePage {
   return {
     BackgroundArgb: cssToArgb(page.background),
     BackgroundImagePngBase64: page.backgroundImage ?? null,
     Strokes: writeStrokes(page.strokes),
     Images: page.images.length > 0 ? page.images.map(writeImage) : null,
     Texts: page.texts.length > 0 ? page.texts.map(writeText) : null,
-    ...canvas,
+    ...writeCanvas(page, board),
     ProjectionWidthDip: page.projectionWidth ?? null,
     ProjectionHeightDip: page.projectionHeight ?? null,
   };
@@ -119,18 +124,17 @@ function writeSubBoard(subBoard: SubBoard): BoardFileSubBoard | undefined {
   };
 }
 
-/** The text of a board file; the canvas is the one that the pages are laid out for. */
+/** The text of a board file; the canvas is the present one of the board. */
 export function writeQuillet(
   document: BoardDocument,
   canvasWidth: number,
   canvasHeight: number,
   pageCap = maxPages,
 ): string {
-  const known = canvasWidth >= minCanvasDip && canvasHeight >= minCanvasDip;
-  const canvas = { CanvasWidthDip: known ? canvasWidth : null, CanvasHeightDip: known ? canvasHeight : null };
+  const board = { width: canvasWidth, height: canvasHeight };
   const subBoard = document.subBoard && writeSubBoard(document.subBoard);
   const file: BoardFile = {
-    Pages: document.pages.slice(0, pageCap).map((page) => writePage(page, canvas)),
+    Pages: document.pages.slice(0, pageCap).map((page) => writePage(page, board)),
     ...(subBoard ? { BoardInBoard: subBoard } : {}),
   };
   return JSON.stringify(file, null, 2);
