@@ -4,11 +4,12 @@ import type { SessionSnapshot } from "../../../shared/files.ts";
 import type { BoardDocument } from "../board/document.ts";
 import { documentHasContent, readQuillet, writeQuillet } from "../board/file/index.ts";
 import type { BoardHistory } from "../board/history.ts";
-import { replaceDocument } from "../board/pages.ts";
+import { maxPages, replaceDocument } from "../board/pages.ts";
 import { pagesToPdf } from "../board/pdf.ts";
 import { boardBox } from "../board/zoom.ts";
 import { type MessageKey, text } from "../language.ts";
-import { ask, type PromptMark } from "../ui/prompt.ts";
+import { type NoticeOptions, notify } from "../ui/notice.ts";
+import { ask } from "../ui/prompt.ts";
 
 type FileApi = Pick<
   BoardApi,
@@ -29,8 +30,7 @@ export interface FileActionsHost {
 }
 
 export interface FileActions {
-  /** True when the board was saved. */
-  save(): Promise<boolean>;
+  save(): Promise<void>;
   /** Remembers the board area's size while it is a usable one. */
   noteCanvas(): void;
   /** Stores the work for the next start; false when it could not be stored and the user wants to stay. */
@@ -47,28 +47,16 @@ interface Size {
 /** Below this a window is on its way in or out, and its size says nothing about the board. */
 const leastSide = 64;
 const usable = (size: Size) => size.width >= leastSide && size.height >= leastSide;
-const pageCap = 100;
 
-const notify = (title: MessageKey, body: MessageKey, mark: PromptMark, ...args: number[]) =>
-  ask({
-    title: text(title),
-    body: text(body, ...args),
-    mark,
-    choices: [{ id: "ok", label: text("dialog.ok") }],
-  });
+type Failure = [body: MessageKey, notice: NoticeOptions];
 
-/** What shall become of the work on the board before something else takes its place. */
-const askAboutWork = () =>
-  ask({
-    title: text("dialog.open_file_title"),
-    body: text("dialog.unsaved_prompt"),
-    mark: "question",
-    choices: [
-      { id: "save", label: text("dialog.save_btn") },
-      { id: "discard", label: text("common.dont_save") },
-      { id: "cancel", label: text("common.cancel") },
-    ],
-  });
+const openFailed: Failure = ["message.open_fail", { title: "message.open_fail", mark: "error" }];
+const saveFailed: Failure = ["message.save_fail_title", { title: "message.save_fail_title", mark: "error" }];
+const exportFailed: Failure = ["message.export_pdf_fail", { title: "message.export_fail", mark: "error" }];
+const nothingToExport: Failure = [
+  "message.export_no_content",
+  { title: "message.export_fail", mark: "warning" },
+];
 
 export function createFileActions(host: FileActionsHost): FileActions {
   const { api, doc, history } = host;
@@ -76,11 +64,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
   /** The board file last opened or saved: the next dialog starts from it. */
   let currentFile = "";
   let lastSize: Size | undefined;
-  /** The last session's work while the user has not decided about it. */
-  let onOffer: SessionSnapshot | null = null;
-  /** The user decided about the stored work, so an empty board may remove it at exit. */
+  /** The user decided about the last session's work, so this one's may take its place. */
   let decided = false;
-  let captured = false;
 
   const currentSize = (): Size => boardBox(host.canvas);
 
@@ -95,88 +80,96 @@ export function createFileActions(host: FileActionsHost): FileActions {
     host.replaced();
   }
 
-  async function write(announce: boolean): Promise<boolean> {
+  /** Saves the board to a file that the user chooses; true when it was written. */
+  async function write(): Promise<boolean> {
     host.closeChrome();
     const { width, height } = currentSize();
-    const dropGrant = () => api.cancelSave().catch(() => {});
+    let failure = saveFailed;
     try {
       const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
       if (!target) return false;
       if (target.format === "pdf") {
-        try {
-          const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
-          if (!pdf?.length) {
-            await dropGrant();
-            await notify("message.export_fail", "message.export_no_content", "warning");
-            return false;
-          }
-          await api.writeSave(target.path, pdf);
-        } catch {
-          await dropGrant();
-          await notify("message.export_fail", "message.export_pdf_fail", "error");
-          return false;
+        failure = exportFailed;
+        const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
+        if (!pdf) {
+          failure = nothingToExport;
+          throw new Error("no pages");
         }
+        await api.writeSave(target.path, pdf);
       } else {
         await api.writeSave(target.path, writeQuillet(doc, width, height));
         currentFile = target.path;
       }
     } catch {
-      await dropGrant();
-      await notify("message.save_fail_title", "message.save_fail_title", "error");
+      await api.cancelSave().catch(() => {});
+      await notify(...failure);
       return false;
     }
-    if (announce) await notify("message.save_success_title", "message.save_success", "success");
     return true;
   }
 
-  /** True when the work on the board may go: there is none, it was saved, or it is not wanted. */
-  async function mayReplaceWork(): Promise<boolean> {
-    if (!documentHasContent(doc)) return true;
-    const answer = await askAboutWork();
-    return answer === "discard" || (answer === "save" && (await write(false)));
+  async function save() {
+    if (await write()) {
+      await notify("message.save_success", { title: "message.save_success_title", mark: "success" });
+    }
   }
 
-  async function whileBusy<T>(idle: T, work: () => Promise<T>): Promise<T> {
-    if (busy) return idle;
+  /** True when the work on the board may go: there is none, it was saved, or it is not wanted. */
+  async function mayDropWork(title: MessageKey): Promise<boolean> {
+    if (!documentHasContent(doc)) return true;
+    const answer = await ask({
+      title: text(title),
+      body: text("dialog.unsaved_prompt"),
+      mark: "question",
+      choices: [
+        { id: "save", label: text("dialog.save_btn") },
+        { id: "discard", label: text("common.dont_save") },
+        { id: "cancel", label: text("common.cancel") },
+      ],
+    });
+    return answer === "discard" || (answer === "save" && (await write()));
+  }
+
+  /** One at a time: a dialog for a file may be open. */
+  async function whenFree(work: () => Promise<void>) {
+    if (busy) return;
     busy = true;
     try {
-      return await work();
+      await work();
     } finally {
       busy = false;
     }
   }
 
-  async function openFile() {
+  async function open() {
     host.closeChrome();
     let size = currentSize();
     try {
       const file = await api.openBoard(currentFile, text("filetype.open_all"), text("filetype.quillet"), "");
       if (file?.kind !== "board") return;
       if (!usable(size)) size = currentSize();
-      if (!(await mayReplaceWork())) return;
+      if (!(await mayDropWork("dialog.open_file_title"))) return;
       const read = readQuillet(file.json, size.width, size.height);
       if (!read) throw new Error("no pages");
       replaceWith(read.document);
       currentFile = file.path;
-      if (read.truncated) await notify("app.name", "message.courseware_truncated", "info", pageCap, read.loaded);
+      if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
     } catch {
-      await notify("message.open_fail", "message.open_fail", "error");
+      await notify(...openFailed);
     }
   }
 
-  function restore(snapshot: SessionSnapshot) {
-    const { width, height } = lastSize ?? currentSize();
-    const read = readQuillet(snapshot.json, width, height);
+  function readSession({ currentIndex, json }: SessionSnapshot, { width, height }: Size): BoardDocument {
+    const read = readQuillet(json, width, height);
     if (!read) throw new Error("no pages");
-    read.document.pageIndex = Math.min(snapshot.currentIndex, read.document.pages.length - 1);
-    replaceWith(read.document);
-    currentFile = "";
+    const pageIndex = Math.min(currentIndex, read.document.pages.length - 1);
+    return { ...read.document, pageIndex };
   }
 
   async function offerSession() {
     noteCanvas();
-    onOffer = await api.sessionLoad().catch(() => null);
-    while (onOffer) {
+    const session = await api.sessionLoad().catch(() => null);
+    while (session && !decided) {
       const answer = await ask({
         title: text("meeting.session.load_title"),
         body: text("meeting.session.load_prompt"),
@@ -190,57 +183,51 @@ export function createFileActions(host: FileActionsHost): FileActions {
         outside: false,
       });
       if (answer !== "yes") {
-        onOffer = null;
         decided = true;
         await api.sessionDelete().catch(() => {});
-      } else if (await mayReplaceWork()) {
-        const snapshot = onOffer;
-        onOffer = null;
+      } else if (await mayDropWork("meeting.session.load_title")) {
         try {
-          restore(snapshot);
-          decided = true;
+          replaceWith(readSession(session, lastSize ?? currentSize()));
         } catch {
-          await notify("message.open_fail", "message.open_fail", "error");
+          return notify(...openFailed);
         }
+        currentFile = "";
+        decided = true;
       }
     }
   }
 
-  /** What the next start shall offer: the board, behind the last session's pages while those still wait for an answer. */
-  function exitSnapshot({ width, height }: Size): SessionSnapshot {
-    const earlier = onOffer && readQuillet(onOffer.json, width, height)?.document;
-    if (!earlier) return { currentIndex: doc.pageIndex, json: writeQuillet(doc, width, height) };
-    const pages = [...earlier.pages, ...doc.pages];
-    return {
-      currentIndex: earlier.pages.length + doc.pageIndex,
-      json: writeQuillet({ ...earlier, pages }, width, height),
-    };
+  /** The board; until the user has decided about the last session's pages, behind those. */
+  async function sessionNow(size: Size): Promise<BoardDocument> {
+    const last = decided ? null : await api.sessionLoad();
+    if (!last) return doc;
+    const { pages, subBoard } = readSession(last, size);
+    const pageIndex = pages.length + doc.pageIndex;
+    return { ...(subBoard && { subBoard }), ...doc, pageIndex, pages: [...pages, ...doc.pages] };
   }
 
   async function captureExit(): Promise<boolean> {
-    if (captured) return true;
-    captured = true;
     host.closeChrome();
-    if (!documentHasContent(doc)) {
-      if (decided) await api.sessionDelete().catch(() => {});
-      return true;
-    }
-    if (!lastSize) return true;
     try {
-      await api.sessionSave(exitSnapshot(lastSize));
+      if (!documentHasContent(doc)) {
+        if (decided) await api.sessionDelete();
+      } else if (lastSize) {
+        const now = await sessionNow(lastSize).catch(() => doc);
+        const json = writeQuillet(now, lastSize.width, lastSize.height);
+        await api.sessionSave({ currentIndex: now.pageIndex, json });
+      }
       return true;
     } catch {
       // A full disk, say: the work would be gone without a word.
-      captured = await mayReplaceWork();
-      return captured;
+      return mayDropWork("message.save_fail_title");
     }
   }
 
   return {
-    save: () => whileBusy(false, () => write(true)),
+    save: () => whenFree(save),
     noteCanvas,
     captureExit,
     offerSession,
-    open: () => whileBusy(undefined, openFile),
+    open: () => whenFree(open),
   };
 }

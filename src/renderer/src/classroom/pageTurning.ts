@@ -1,8 +1,9 @@
 import type { BoardDocument, BoardPage } from "../board/document.ts";
 import type { BoardHistory } from "../board/history.ts";
 import { deletePage } from "../board/pages.ts";
-import { type MessageKey, text } from "../language.ts";
-import { ask, type PromptMark } from "../ui/prompt.ts";
+import { text } from "../language.ts";
+import { notify } from "../ui/notice.ts";
+import { ask } from "../ui/prompt.ts";
 
 export interface PageTurningHost {
   doc: BoardDocument;
@@ -22,16 +23,6 @@ export interface PageTurning {
   remove(index: number): Promise<void>;
 }
 
-/** A notice with one button. */
-export async function tell(body: MessageKey, mark: PromptMark = "info", ...args: number[]): Promise<void> {
-  await ask({
-    title: text("app.name"),
-    body: text(body, ...args),
-    mark,
-    choices: [{ id: "ok", label: text("common.ok") }],
-  });
-}
-
 export function createPageTurning(host: PageTurningHost): PageTurning {
   const { doc, history } = host;
   let removing = false;
@@ -44,9 +35,10 @@ export function createPageTurning(host: PageTurningHost): PageTurning {
   }
 
   async function confirmAndRemove(page: BoardPage, index: number): Promise<void> {
-    if (index === 0 && host.boardsPlaced())
-      return tell("message.cannot_delete_hid_recording_page", "blocked");
-    if (doc.pages.length === 1) return tell("message.cannot_delete_last_page", "blocked");
+    if (index === 0 && host.boardsPlaced()) {
+      return notify("message.cannot_delete_hid_recording_page", { mark: "blocked" });
+    }
+    if (doc.pages.length === 1) return notify("message.cannot_delete_last_page", { mark: "blocked" });
     const answer = await ask({
       title: text("dialog.delete_page_title"),
       body: text("dialog.delete_page_confirm", index + 1),

@@ -5,7 +5,7 @@ type Patch = Partial<AppConfig>;
 export interface SaveQueue {
   /** Sends the changed settings soon, together with others that follow. */
   persist(patch: Patch): void;
-  /** Sends what is pending now; done when the host has it. */
+  /** Sends what is pending now; done when the host has everything. */
   flush(): Promise<void>;
 }
 
@@ -13,6 +13,7 @@ const settleMs = 200;
 
 export function createSaveQueue(save: (patch: Patch) => Promise<unknown>): SaveQueue {
   let pending: Patch = {};
+  let sent: Promise<unknown> = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function flush(): Promise<void> {
@@ -20,7 +21,8 @@ export function createSaveQueue(save: (patch: Patch) => Promise<unknown>): SaveQ
     const patch = pending;
     pending = {};
     // The page lives by its own values, so a failed save costs nothing until the next start.
-    if (Object.keys(patch).length > 0) await save(patch).catch(() => {});
+    if (Object.keys(patch).length > 0) sent = Promise.allSettled([sent, save(patch)]);
+    await sent;
   }
 
   return {

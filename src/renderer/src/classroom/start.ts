@@ -12,6 +12,7 @@ import { createPenTool } from "../ink/penTool.ts";
 import { createView } from "../ink/view.ts";
 import { applyTexts, setLanguage, text } from "../language.ts";
 import { element } from "../ui/element.ts";
+import { notify } from "../ui/notice.ts";
 import { createHidChrome } from "./boards/hidChrome.ts";
 import { createHidHost } from "./boards/hidHost.ts";
 import { createHidShortcuts } from "./boards/hidShortcuts.ts";
@@ -25,7 +26,7 @@ import { createLaserLayer } from "./input/laser.ts";
 import { bindInput } from "./input/pointerInput.ts";
 import { createSelection } from "./input/selection.ts";
 import { laterCommands, noAiSnip, noInstruments, noShapes } from "./laterTools.ts";
-import { createPageTurning, tell } from "./pageTurning.ts";
+import { createPageTurning } from "./pageTurning.ts";
 import { createBackgroundDialog } from "./panels/backgroundDialog.ts";
 import { createBloom } from "./panels/bloom.ts";
 import { createBoardMenu } from "./panels/boardMenu.ts";
@@ -317,15 +318,19 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     },
     replaced: documentChanged,
   });
+  let leaving = false;
+  /** Runs once, whoever asks how often: the program must not end while the work is being stored. */
   async function exit() {
-    panels.closeAll();
-    if (!(await files.captureExit())) return;
+    if (leaving) return;
+    leaving = true;
+    leaving = await files.captureExit();
+    if (!leaving) return;
     await flush();
     api.quit();
   }
   api.onExitRequested(() => void exit());
 
-  const warnMaxPages = () => void tell("message.max_pages_reached", "info", maxPages);
+  const warnMaxPages = () => void notify("message.max_pages_reached", { args: [maxPages] });
   const commands = createCommands({
     ...laterCommands,
     doc,
