@@ -237,3 +237,42 @@ it("opens the languages where there is room, reports the choice and leaves with 
   await source.page.evaluate(() => document.querySelector(".lang-picker")?.setAttribute("hidden", ""));
   await expect.poll(() => list.count()).toBe(0);
 });
+
+it("flies a page into its place once, and only the last of two", async () => {
+  const landed = await source.page.evaluate(async () => {
+    const { createPageCollect } =
+      await load<typeof import("../src/renderer/src/ui/pageCollect.ts")>("/src/ui/pageCollect.ts");
+    const collect = createPageCollect(document.body);
+    const shows = () => document.querySelector("canvas")?.checkVisibility();
+    const picture = new OffscreenCanvas(100, 60);
+    const page = { x: 0, y: 0, w: 800, h: 480 };
+    const place = { x: 900, y: 500, w: 60, h: 36 };
+    const log: unknown[] = [];
+    collect.fly(picture, page, { ...place, h: 1 }, () => log.push("nowhere", shows()));
+    collect.fly(picture, page, place, () => log.push("first"));
+    await new Promise((done) => {
+      setTimeout(() => collect.fly(picture, page, place, () => done(log.push("second", shows()))), 100);
+    });
+    collect.cancel();
+    return [...log, shows()];
+  });
+  expect(landed).toEqual(["nowhere", false, "second", true, false]);
+});
+
+it("gives the page the language's direction and fills what names its text", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const { applyTexts, setLanguage } =
+      await load<typeof import("../src/renderer/src/language.ts")>("/src/language.ts");
+    const root = document.documentElement;
+    const directions = ["ar", "zht", "en"].map((code) => {
+      setLanguage(code);
+      return `${root.lang} ${root.dir}`;
+    });
+    document.body.dataset.text = "common.no";
+    document.body.innerHTML =
+      '<p data-text="common.ok"></p><p data-text="">own</p><input data-text="menu.save">';
+    applyTexts(document.body);
+    return [...directions, document.body.textContent, document.querySelector("input")?.placeholder];
+  });
+  expect(seen).toEqual(["ar rtl", "zh-TW ltr", "en ltr", "OKown", "Save"]);
+});
