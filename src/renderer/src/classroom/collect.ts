@@ -1,7 +1,9 @@
 import type { BoardDocument, BoardPage } from "../board/document.ts";
 import { paintSharePage } from "../board/thumbnails.ts";
 import type { SlotRect } from "../hid/layout.ts";
+import { element } from "../ui/element.ts";
 import { createPageCollect, type FlightBox } from "../ui/pageCollect.ts";
+import "./collect.css";
 import type { PagePreview } from "./panels/pagePreview.ts";
 
 export interface CollectHost {
@@ -9,8 +11,6 @@ export interface CollectHost {
   preview: PagePreview;
   /** The layer whose place on the screen is the board's. */
   canvas: HTMLCanvasElement;
-  /** Where the page flies, above the board and its menus. */
-  stage: HTMLElement;
   color(): string;
 }
 
@@ -34,12 +34,15 @@ const previewHideMs = 5000;
 const landingTries = 5;
 const widestShot = 960;
 
-export function createCollect({ doc, preview, canvas, stage, color }: CollectHost): Collect {
+export function createCollect({ doc, preview, canvas, color }: CollectHost): Collect {
+  const stage = element("div", { id: "board-collect" });
   const flying = createPageCollect(stage);
   let flight: Flight | undefined;
   let frame = 0;
   let hideTimer: ReturnType<typeof setTimeout> | undefined;
   let kept = false;
+
+  document.body.append(stage);
 
   function renderShot(page: BoardPage): HTMLCanvasElement | undefined {
     const width = page.width > 1 ? page.width : canvas.clientWidth;

@@ -1,31 +1,18 @@
 import type { BoardApi } from "../../../shared/channels.ts";
-import { createBackground } from "../board/background.ts";
-import { createHistory } from "../board/history.ts";
 import { whenPageImagesReady } from "../board/images.ts";
-import { createDocument, currentPage, maxPages, swapLayout2StrokeHalves } from "../board/pages.ts";
-import { createPageTexts } from "../board/textEditor.ts";
+import { currentPage, maxPages, swapLayout2StrokeHalves } from "../board/pages.ts";
 import { paintPageThumb } from "../board/thumbnails.ts";
 import { createBoardRoster } from "../hid/roster.ts";
-import { createEraserTool } from "../ink/eraserTool.ts";
-import { createLiveInk } from "../ink/liveInk.ts";
-import { createPenTool } from "../ink/penTool.ts";
-import { createView } from "../ink/view.ts";
 import { applyTexts, setLanguage, text } from "../language.ts";
-import { element } from "../ui/element.ts";
 import { notify } from "../ui/notice.ts";
-import { createHidChrome } from "./boards/hidChrome.ts";
-import { createHidHost } from "./boards/hidHost.ts";
-import { createHidShortcuts } from "./boards/hidShortcuts.ts";
-import { createHidZoom } from "./boards/hidZoom.ts";
+import { createBoard } from "./board.ts";
+import { createWritingBoards } from "./boards/writingBoards.ts";
 import { createCollect } from "./collect.ts";
 import { createCommands, type Tool } from "./commands.ts";
 import { contactSizeAvailable, pressureToggleAvailable } from "./contactSize.ts";
 import { createDock } from "./dock.ts";
 import { createFileActions } from "./fileActions.ts";
-import { createLaserLayer } from "./input/laser.ts";
-import { bindInput } from "./input/pointerInput.ts";
-import { createSelection } from "./input/selection.ts";
-import { laterCommands, noAiSnip, noInstruments, noShapes } from "./laterTools.ts";
+import { laterCommands } from "./laterTools.ts";
 import { createPageTurning } from "./pageTurning.ts";
 import { createBackgroundDialog } from "./panels/backgroundDialog.ts";
 import { createBloom } from "./panels/bloom.ts";
@@ -41,7 +28,6 @@ import { createPanels } from "./panels.ts";
 import { createSaveQueue } from "./saveQueue.ts";
 import { applyConfig, type BoardSettings, createSettings, inkFields } from "./settings.ts";
 
-const layer = (id: string) => document.querySelector<HTMLCanvasElement>(`canvas#${id}`)!;
 const part = (id: string) => document.getElementById(id)!;
 
 /** The configuration, where the host has one, within what this platform's screens report. */
@@ -62,32 +48,41 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   const settings = await loadSettings(api);
   setLanguage(settings.language);
   const { persist, flush } = createSaveQueue(api.saveConfig);
-
-  const doc = createDocument();
-  const history = createHistory();
-  const wet = layer("wet");
-  const view = createView(layer("hl"), layer("hl-live"), layer("dry"), wet);
-  const background = createBackground(layer("bg"));
-  const laser = createLaserLayer(layer("laser"));
-  const pen = createPenTool();
-  const ink = createLiveInk({ pen, doc, history, view });
-  const roster = createBoardRoster(api);
   const panels = createPanels();
+  const roster = createBoardRoster(api);
   let tool: Tool = "pen";
 
-  /* What is shown, from the parts to the whole. Everybody who changes the document ends in one of these. */
+  /* The board, and the writing boards on the wall. */
 
-  const paintBackground = () => background.paint(settings.boardColor, settings.boardGrid);
-  /** What does not move: committed ink, pictures and texts. */
-  function paintStill() {
-    view.paintDry(selection.still(currentPage(doc)));
-    texts.paint();
-  }
-  function paint() {
-    zoom.sync(doc.pageIndex);
-    paintStill();
-    input.redraw();
-  }
+  const board = createBoard({
+    settings,
+    tool: () => tool,
+    onPress: () => preview.close(),
+    beforePaint: () => zoom.sync(doc.pageIndex),
+  });
+  const { doc, history, canvas, laser, selection, texts } = board;
+  const pages = createPageTurning({
+    doc,
+    history,
+    commitTexts: texts.commit,
+    documentChanged,
+    boardsPlaced: () => chrome.layoutActive(),
+  });
+  const { zoom, chrome, armDetect, disarmDetect } = createWritingBoards({
+    board,
+    roster,
+    settings,
+    updateLabel,
+    showWritingPage: pages.showWritingPage,
+    run,
+    setPen,
+    collected: (index, page, rect) => collect.begin(index, page, rect),
+    warnMaxPages,
+    leaveDesktop: api.leaveDesktop,
+    aiShortcut: laterCommands.startAi,
+  });
+  roster.subscribe(() => preview.refresh("keep"));
+
   function updateLabel() {
     collect.check();
     part("page-label").textContent = `${doc.pageIndex + 1} / ${doc.pages.length}`;
@@ -96,101 +91,13 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   }
   /** The page in view is another one, or holds other things than the pointers and the selection knew. */
   function documentChanged() {
-    input.clear();
-    paint();
+    board.release();
+    board.paint();
     updateLabel();
   }
-
-  /* The board itself. */
-
-  const selection = createSelection({
-    doc,
-    history,
-    canvas: layer("select"),
-    paint: paintStill,
-    beginTextEdit: (item) => texts.begin(item),
-  });
-  const texts = createPageTexts({
-    doc,
-    history,
-    back: layer("texts"),
-    front: layer("texts-front"),
-    board: wet,
-    paint: paintStill,
-    select: (item) => selection.selectTexts([item]),
-    clearSelection: selection.clear,
-    refresh: selection.refresh,
-  });
-  const input = bindInput(wet, {
-    getTool: () => tool,
-    pen,
-    ink,
-    eraser: createEraserTool(() => settings.eraserRadius),
-    doc,
-    history,
-    settings,
-    view,
-    laser,
-    selection,
-    shape: noShapes,
-    ruler: noInstruments,
-    onBoardDown: () => preview.close(),
-    commitTexts: texts.commit,
-  });
-  const pages = createPageTurning({
-    doc,
-    history,
-    commitTexts: texts.commit,
-    documentChanged,
-    boardsPlaced: () => chrome.layoutActive(),
-  });
-
-  /* Writing boards. */
-
-  const zoom = createHidZoom({
-    roster,
-    canvas: wet,
-    settings,
-    changed: () => chrome.refresh(),
-    repaint() {
-      paintBackground();
-      paintStill();
-      input.redraw();
-      selection.resize();
-      laser.resize();
-    },
-  });
-  const boards = createHidHost({
-    roster,
-    ink,
-    canvas: wet,
-    settings,
-    doc,
-    history,
-    view: {
-      ...view,
-      paintDry(page) {
-        view.paintDry(selection.still(page));
-        selection.refresh();
-      },
-    },
-    penColor: () => settings.penColor,
-    penSize: () => settings.penSize,
-    writingPage: () => doc.pageIndex === 0,
-    showWritingPage: pages.showWritingPage,
-    followZoom: zoom.follow,
-    aiSnip: noAiSnip,
-  });
-  const chrome = createHidChrome({
-    roster,
-    doc,
-    history,
-    clearLive: input.clear,
-    paint,
-    updateLabel,
-    zoomed: zoom.zoomed,
-  });
-  roster.subscribe(() => preview.refresh("keep"));
+  function warnMaxPages() {
+    void notify("message.max_pages_reached", { args: [maxPages] });
+  }
 
   /* Panels. */
 
@@ -207,7 +114,9 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     }
     styleLaser();
   });
-  const run = (name: string) => commands.run(name);
+  function run(name: string) {
+    commands.run(name);
+  }
   const boardMenu = createBoardMenu({
     run,
     boardColor: () => settings.boardColor,
@@ -223,16 +132,16 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   const preview = createPagePreview({
     doc,
     toolbar: part("toolbar"),
-    paint(canvas, index) {
+    paint(thumbnail, index) {
       const page = doc.pages[index];
       if (!page) return;
       paintPageThumb(
-        canvas,
+        thumbnail,
         page,
         settings.boardColor,
         settings.boardGrid,
-        wet.clientWidth,
-        wet.clientHeight,
+        canvas.clientWidth,
+        canvas.clientHeight,
       );
     },
     openPage: pages.show,
@@ -241,14 +150,12 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     onUse: () => collect.keepPreview(),
     onClose: () => collect.cancel(),
   });
-  const stage = element("div", { id: "board-collect" });
-  document.body.append(stage);
-  const collect = createCollect({ doc, preview, canvas: wet, stage, color: () => settings.boardColor });
+  const collect = createCollect({ doc, preview, canvas, color: () => settings.boardColor });
   const backgroundDialog = createBackgroundDialog(
     () => ({ color: settings.boardColor, grid: settings.boardGrid }),
     (color, grid) => {
       Object.assign(settings, { boardColor: color, boardGrid: grid });
-      paintBackground();
+      board.paintBackground();
       boardMenu.apply();
       preview.refresh("keep");
     },
@@ -266,17 +173,18 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   const settingsPanel = createSettingsPanel({
     settings,
     roster,
-    armDetect: boards.armDetect,
-    disarmDetect: boards.disarmDetect,
+    armDetect,
+    disarmDetect,
     persist,
     onLanguage: applyLanguage,
     onLayout2CrossProject() {
+      // The boards let go of what they are writing, so that it changes sides with the rest.
+      roster.touch();
       const placedApart = roster.current().boards.some(({ position }) => position === 1 || position === 2);
-      if (placedApart && swapLayout2StrokeHalves(doc, wet.clientWidth)) history.clear();
+      if (placedApart && swapLayout2StrokeHalves(doc, canvas.clientWidth)) history.clear();
       selection.clear();
-      paintStill();
+      board.paintStill();
       preview.refresh("keep");
-      zoom.apply();
     },
   });
 
@@ -305,11 +213,18 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     tool = next;
     toolbar.paint();
   }
+  function setPen(color: string) {
+    laser.clear();
+    Object.assign(settings, { inkTool: "pen", penColor: color });
+    setTool("pen");
+    penMenu.sync();
+    persist({ inkTool: "pen", penColor: color });
+  }
   const files = createFileActions({
     api,
     doc,
     history,
-    canvas: wet,
+    canvas,
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
     closeChrome() {
@@ -323,6 +238,8 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   async function exit() {
     if (leaving) return;
     leaving = true;
+    // A stroke under a board's pen is work, too.
+    for (const { deviceIndex } of roster.current().boards) board.ink.endIndex(deviceIndex);
     leaving = await files.captureExit();
     if (!leaving) return;
     await flush();
@@ -330,7 +247,6 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   }
   api.onExitRequested(() => void exit());
 
-  const warnMaxPages = () => void notify("message.max_pages_reached", { args: [maxPages] });
   const commands = createCommands({
     ...laterCommands,
     doc,
@@ -395,42 +311,6 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     warnMaxPages,
   });
 
-  let locked = false;
-  createHidShortcuts({
-    roster,
-    ink,
-    doc,
-    history,
-    canvas: wet,
-    settings,
-    run,
-    setPen(color) {
-      laser.clear();
-      Object.assign(settings, { inkTool: "pen", penColor: color });
-      setTool("pen");
-      penMenu.sync();
-      persist({ inkTool: "pen", penColor: color });
-    },
-    refreshed() {
-      paint();
-      updateLabel();
-    },
-    collected: collect.begin,
-    warnMaxPages,
-    leaveDesktop: api.leaveDesktop,
-    showWritingPage: pages.showWritingPage,
-    zoomTo: zoom.zoomTo,
-    toggleZoom: zoom.toggle,
-    clearZoom: () => zoom.clear(doc.pageIndex === 0),
-    aiShortcut: laterCommands.startAi,
-    toggleLock() {
-      locked = !locked;
-      if (locked) api.leaveDesktop();
-      boards.setLocked(locked);
-      chrome.setLocked(locked);
-    },
-  });
-
   /* Toolbar and floating tool menu, of which one shows. */
 
   const shaping = () => false;
@@ -441,7 +321,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     dismissFlyouts: panels.closeToolMenus,
   });
   const toolbar = bindToolbar(part("toolbar"), {
-    board: wet,
+    board: canvas,
     run,
     tool: () => tool,
     shaping,
@@ -498,12 +378,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     pinDock();
     files.noteCanvas();
     zoom.apply();
-    view.resize();
-    laser.resize();
-    selection.resize();
-    background.resize();
-    paintBackground();
-    paint();
+    board.resize();
     preview.layout();
   }
 
@@ -512,7 +387,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   bloom.setOpen(settings.bloomStartup === "bloom", false);
   toolbar.paint();
   whenPageImagesReady(() => {
-    paintStill();
+    board.paintStill();
     preview.refresh("keep");
   });
   window.addEventListener("resize", resize);

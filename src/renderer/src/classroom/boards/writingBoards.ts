@@ -1,0 +1,87 @@
+import type { BoardRoster } from "../../hid/roster.ts";
+import type { Board } from "../board.ts";
+import { noAiSnip } from "../laterTools.ts";
+import type { BoardSettings } from "../settings.ts";
+import { createHidChrome, type HidChrome } from "./hidChrome.ts";
+import { createHidHost, type HidHost } from "./hidHost.ts";
+import { createHidShortcuts, type HidShortcutsHost } from "./hidShortcuts.ts";
+import { createHidZoom, type HidZoom } from "./hidZoom.ts";
+
+type Keys = Pick<
+  HidShortcutsHost,
+  "run" | "setPen" | "collected" | "warnMaxPages" | "leaveDesktop" | "aiShortcut" | "showWritingPage"
+>;
+
+export interface WritingBoardsHost extends Keys {
+  board: Board;
+  roster: BoardRoster;
+  settings: BoardSettings;
+  updateLabel(): void;
+}
+
+/** The boards on the wall: what is written and erased on them, their status, their zoom and their keys. */
+export interface WritingBoards extends Pick<HidHost, "armDetect" | "disarmDetect"> {
+  chrome: HidChrome;
+  zoom: HidZoom;
+}
+
+export function createWritingBoards(host: WritingBoardsHost): WritingBoards {
+  const { board, roster, settings, updateLabel, showWritingPage } = host;
+  const { doc, history, canvas, ink, view, selection } = board;
+  const place = { roster, canvas, settings };
+
+  const zoom = createHidZoom({ ...place, changed: () => chrome.refresh(), repaint: board.repaint });
+  const chrome = createHidChrome({
+    roster,
+    doc,
+    history,
+    clearLive: board.release,
+    paint: board.paint,
+    updateLabel,
+    zoomed: zoom.zoomed,
+  });
+  const input = createHidHost({
+    ...place,
+    ink,
+    doc,
+    history,
+    view: {
+      ...view,
+      // A hand at the screen may hold some of the strokes.
+      paintDry(page) {
+        view.paintDry(selection.still(page));
+        selection.refresh();
+      },
+    },
+    penColor: () => settings.penColor,
+    penSize: () => settings.penSize,
+    writingPage: () => doc.pageIndex === 0,
+    showWritingPage,
+    followZoom: zoom.follow,
+    aiSnip: noAiSnip,
+  });
+
+  let locked = false;
+  createHidShortcuts({
+    ...host,
+    ...place,
+    ink,
+    doc,
+    history,
+    refreshed() {
+      board.paint();
+      updateLabel();
+    },
+    zoomTo: zoom.zoomTo,
+    toggleZoom: zoom.toggle,
+    clearZoom: () => zoom.clear(doc.pageIndex === 0),
+    toggleLock() {
+      locked = !locked;
+      if (locked) host.leaveDesktop();
+      input.setLocked(locked);
+      chrome.setLocked(locked);
+    },
+  });
+
+  return { chrome, zoom, armDetect: input.armDetect, disarmDetect: input.disarmDetect };
+}
