@@ -73,7 +73,7 @@ beforeEach(async () => {
     laser.resize();
     const pen = createPenTool();
     let tool: Tool = "pen";
-    const untaken = { down: () => false, move: () => false, up: () => false };
+    const untaken = { down: () => false, move() {}, up() {} };
     const input = bindInput(wet!, {
       getTool: () => tool,
       pen,

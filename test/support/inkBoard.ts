@@ -73,7 +73,7 @@ export function createInkBoard(color = "#1b3a2d") {
       const path = eraser.begin([]);
       for (let index = 0; index <= samples; index++) {
         const [x, y] = way(index / samples);
-        const added = eraser.extend(path, [{ x, y, pressure: 0.5 }]);
+        const added = eraser.extend(path, [{ x, y }]);
         page.strokes = eraser.apply(page.strokes, added) ?? page.strokes;
         view.paintDry(page);
       }

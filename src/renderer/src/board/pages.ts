@@ -1,8 +1,8 @@
-import type { BoardDocument, BoardPage, Point, Stroke, StrokePoint, SubBoard } from "./document.ts";
+import type { BoardDocument, BoardPage, Point, Stroke, SubBoard } from "./document.ts";
 
 export const maxPages = 100;
 
-/** Two consecutive points of a stroke lie at least this far apart. */
+/** Two consecutive points of a stroke or an eraser's path lie at least this far apart. */
 const minPointDistance = 1e-4;
 
 export function createPage(): BoardPage {
@@ -90,7 +90,7 @@ export function replaceRecords<T>(list: T[], changed: ReadonlyMap<T, T>): void {
   }
 }
 
-export function appendPoint(points: StrokePoint[], point: StrokePoint): void {
+export function appendPoint<P extends Point>(points: P[], point: P): void {
   const last = points.at(-1);
   if (last && (last.x - point.x) ** 2 + (last.y - point.y) ** 2 < minPointDistance ** 2) return;
   points.push(point);

@@ -7,8 +7,8 @@ import type { PenGuide, PointerTaker } from "./input/pointerInput.ts";
 
 export const noShapes: PointerTaker & { cancel(): void } = {
   down: () => false,
-  move: () => false,
-  up: () => false,
+  move: () => {},
+  up: () => {},
   cancel: () => {},
 };
 

@@ -1,6 +1,6 @@
 import type { EraserHull } from "../../../shared/boards.ts";
 import type { Point, RotatedBox } from "../board/document.ts";
-import type { EraserMark } from "../ink/eraserGeometry.ts";
+import { type EraserMark, eraserWay, wayStep } from "../ink/eraserGeometry.ts";
 import type { EraserPreview } from "../ink/view.ts";
 import { type HullFitOptions, type HullFitTrack, tryFit } from "./hullFit.ts";
 import { mapInto } from "./layout.ts";
@@ -79,23 +79,6 @@ interface Contact {
 /** How long a new contact waits for its outline. */
 const fitWaitMs = 20;
 
-/** How far apart erase positions may lie without leaving ink between them. */
-function pathStep(width: number, height: number): number {
-  const reach = Math.hypot(width, height) / 2;
-  return Math.min(width, height, Math.min(22, Math.max(4, reach * 0.38)));
-}
-
-/** The way to a new centre, without its start. */
-function centerPath(from: Point, to: Point, step: number): Point[] {
-  const distance = Math.hypot(to.x - from.x, to.y - from.y);
-  if (distance < 0.5) return [to];
-  const count = Math.ceil(distance / step);
-  return Array.from({ length: count }, (_, index) => {
-    const share = (index + 1) / count;
-    return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
-  });
-}
-
 export function createFittedRectSession(host: FittedRectHost, clock: Clock = pageClock): FittedRectSession {
   const contacts = new Map<number, Contact>();
   /** The latest comes last. */
@@ -124,9 +107,9 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
 
   function erase(contact: Contact, center: Point, { width, height, rotationDeg }: Footprint): void {
     if (host.hasStrokes()) {
-      const step = pathStep(width, height);
-      const path = contact.lastCenter ? centerPath(contact.lastCenter, center, step) : [center];
-      for (const { x, y } of path) queue.push({ x, y, w: width, h: height, rotationDeg, circle: false });
+      const step = Math.min(width, height, wayStep(Math.hypot(width, height) / 2));
+      for (const { x, y } of eraserWay(contact.lastCenter ?? center, center, step))
+        queue.push({ x, y, w: width, h: height, rotationDeg, circle: false });
     }
     contact.lastCenter = center;
   }

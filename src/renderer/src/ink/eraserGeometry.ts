@@ -15,6 +15,20 @@ export interface EraserMark {
 
 const parallel = 1e-10;
 
+/** How far apart the positions of an eraser may lie without leaving ink between them. */
+export function wayStep(radius: number): number {
+  return Math.min(22, Math.max(4, radius * 0.38));
+}
+
+/** The positions of an eraser on its way to a new one, without the old one. */
+export function eraserWay(from: Point, to: Point, step: number): Point[] {
+  const count = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / step));
+  return Array.from({ length: count }, (_, index) => {
+    const share = (index + 1) / count;
+    return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
+  });
+}
+
 /** What an eraser touches; `half` is half the ink's painted width there. */
 interface Footprint {
   touchesPoint(point: Point, half: number): boolean;
@@ -83,13 +97,13 @@ function upright(point: Point, mark: EraserMark): Point {
   return mark.rotationDeg ? turnPoint(point, mark, -mark.rotationDeg) : point;
 }
 
-export function insideOriented(point: Point, mark: EraserMark, half: number): boolean {
+function insideOriented(point: Point, mark: EraserMark, half: number): boolean {
   if (mark.circle) return Math.hypot(point.x - mark.x, point.y - mark.y) <= mark.w / 2 + half;
   const { x, y } = upright(point, mark);
   return Math.abs(x - mark.x) <= mark.w / 2 + half && Math.abs(y - mark.y) <= mark.h / 2 + half;
 }
 
-export function segmentHitsOriented(a: Point, b: Point, mark: EraserMark, half: number): boolean {
+function segmentHitsOriented(a: Point, b: Point, mark: EraserMark, half: number): boolean {
   if (mark.circle) return distSq(mark, a, b) <= (mark.w / 2 + half) ** 2;
   const from = upright(a, mark);
   const to = upright(b, mark);

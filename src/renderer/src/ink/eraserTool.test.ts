@@ -53,9 +53,16 @@ describe("round eraser", () => {
 
   it("goes on only from where it was, so that ink written behind it stays", () => {
     const path = eraser.begin([at(0), at(50)]);
-    expect(eraser.extend(path, [at(50), at(100)])).toEqual([at(100)]);
+    const added = eraser.extend(path, [at(50), at(100)]);
+    expect(added.every(({ x }) => x > 50)).toBe(true);
+    expect(added.at(-1)!.x).toBe(100);
     expect(eraser.extend(path, [at(100)])).toEqual([]);
     expect(eraser.apply([row(3)], [])).toBeNull();
+  });
+
+  it("leaves no ink on its way, however fast it moves", () => {
+    const path = eraser.begin([at(0)]);
+    expect(eraser.apply([row(41)], [...path, ...eraser.extend(path, [at(400)])])).toEqual([]);
   });
 });
 

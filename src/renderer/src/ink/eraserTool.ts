@@ -1,26 +1,29 @@
-import type { Stroke, StrokePoint } from "../board/document.ts";
+import type { Point, Stroke } from "../board/document.ts";
 import { appendPoint } from "../board/pages.ts";
 import { pointBounds } from "../board/rotatedBox.ts";
-import { cut } from "./eraserGeometry.ts";
+import { cut, eraserWay, wayStep } from "./eraserGeometry.ts";
 import { grow, inkBox, overlap } from "./inkBox.ts";
 
 /** The round eraser. */
 export interface EraserTool {
   /** A new path through the samples. */
-  begin(samples: readonly StrokePoint[]): StrokePoint[];
+  begin(samples: readonly Point[]): Point[];
   /**
-   * Appends the samples and returns the part of the path that is new. Only that part is to be applied: ink that
+   * Appends the way through the samples and returns the part of the path that is new. Only that part is to be applied: ink that
    * others wrote meanwhile where the eraser went before is theirs.
    */
-  extend(path: StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
-  /** The strokes without what the samples rub out, or null when they touch nothing. */
-  apply(strokes: readonly Stroke[], samples: readonly StrokePoint[]): Stroke[] | null;
+  extend(path: Point[], samples: readonly Point[]): Point[];
+  /** The strokes without what lies on the path, or null when it touches nothing. */
+  apply(strokes: readonly Stroke[], path: readonly Point[]): Stroke[] | null;
 }
 
 export function createEraserTool(readRadius: () => number): EraserTool {
-  function extend(path: StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[] {
+  function extend(path: Point[], samples: readonly Point[]): Point[] {
     const before = path.length;
-    for (const sample of samples) appendPoint(path, sample);
+    const step = wayStep(readRadius());
+    for (const sample of samples) {
+      for (const point of eraserWay(path.at(-1) ?? sample, sample, step)) appendPoint(path, point);
+    }
     return path.slice(before);
   }
 
@@ -28,14 +31,14 @@ export function createEraserTool(readRadius: () => number): EraserTool {
     begin: (samples) => extend([], samples),
     extend,
 
-    apply(strokes, samples) {
-      const path = pointBounds(samples);
-      if (!path) return null;
+    apply(strokes, path) {
+      const bounds = pointBounds(path);
+      if (!bounds) return null;
       const radius = readRadius();
-      const band = grow(path, radius);
+      const band = grow(bounds, radius);
       let erased = false;
       const left = strokes.flatMap((stroke) => {
-        const pieces = overlap(inkBox(stroke), band) ? cut(stroke, samples, radius) : null;
+        const pieces = overlap(inkBox(stroke), band) ? cut(stroke, path, radius) : null;
         if (pieces) erased = true;
         return pieces ?? stroke;
       });

@@ -1,4 +1,4 @@
-import type { BoardDocument, LiveStroke, PointerKind, StrokePoint } from "../../board/document.ts";
+import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from "../../board/document.ts";
 import type { BoardHistory } from "../../board/history.ts";
 import { currentPage } from "../../board/pages.ts";
 import { laidOutRect, screenToBoard } from "../../board/zoom.ts";
@@ -12,12 +12,12 @@ import { autoErase, contactSizeAvailable, createEraserGrace, screenContactSize }
 import type { BoardSettings } from "../settings.ts";
 import type { LaserLayer } from "./laser.ts";
 
-/** Something that may take a pointer from its press to its release; each call answers whether it did. */
+/** Something that may take a pointer from its press to its release. */
 export interface PointerTaker {
+  /** Answers whether it takes the pointer. */
   down(event: PointerEvent): boolean;
-  /** Also called while no button is down, for the cursor. */
-  move(event: PointerEvent): boolean;
-  up(event: PointerEvent): boolean;
+  move(event: PointerEvent): void;
+  up(event: PointerEvent): void;
 }
 
 /** The instruments, along whose edges pens run. */
@@ -41,6 +41,7 @@ export interface PointerInputHost {
   settings: BoardSettings;
   view: BoardView;
   laser: Pick<LaserLayer, "begin" | "move" | "end" | "clear">;
+  /** Also told of moves while nothing is down, for the cursor. */
   selection: PointerTaker & { clear(): void };
   shape: PointerTaker & { cancel(): void };
   ruler: PenGuide;
@@ -62,7 +63,7 @@ export interface PointerInput {
 type Role =
   | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
-  | { kind: "eraser"; path: StrokePoint[]; auto: boolean };
+  | { kind: "eraser"; path: Point[]; auto: boolean };
 
 interface Held {
   role: Role;
@@ -123,9 +124,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function erase(samples: readonly StrokePoint[]): void {
+  function erase(path: readonly Point[]): void {
     const page = currentPage(doc);
-    const left = eraser.apply(page.strokes, samples);
+    const left = eraser.apply(page.strokes, path);
     if (left) {
       if (!eraserUndo) history.remember(doc);
       eraserUndo = true;
@@ -313,11 +314,11 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   };
 }
 
-export function pointerKind({ pointerType }: PointerEvent): PointerKind {
+function pointerKind({ pointerType }: PointerEvent): PointerKind {
   return pointerType === "pen" || pointerType === "touch" ? pointerType : "mouse";
 }
 
-export function isDrawingButton({ pointerType, button }: PointerEvent): boolean {
+function isDrawingButton({ pointerType, button }: PointerEvent): boolean {
   return pointerType !== "mouse" || button === 0;
 }
 

@@ -205,19 +205,18 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     return true;
   }
 
-  function move(event: PointerEvent): boolean {
+  function move(event: PointerEvent): void {
     if (hold?.pointerId !== event.pointerId) {
       if (!hold && frame) setCursor(event, cursorAt(pointAt(event)));
-      return false;
+      return;
     }
     hold.point = pointAt(event);
     if ("lasso" in hold.work) for (const sample of samplesOf(event)) hold.work.lasso.add(pointAt(sample));
     if (nextStep === 0) nextStep = requestAnimationFrame(step);
-    return true;
   }
 
-  function up(event: PointerEvent): boolean {
-    if (hold?.pointerId !== event.pointerId) return false;
+  function up(event: PointerEvent): void {
+    if (hold?.pointerId !== event.pointerId) return;
     hold.point = pointAt(event);
     const { work, point } = hold;
     cancelAnimationFrame(nextStep);
@@ -232,7 +231,6 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     update();
     show();
     if (frame) setCursor(event, cursorAt(point));
-    return true;
   }
 
   /* What the menu does. */
