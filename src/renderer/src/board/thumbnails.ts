@@ -1,9 +1,9 @@
 import type { GridKind } from "../../../shared/config.ts";
-import { drawHighlighter, drawStroke } from "../ink/drawStroke.ts";
-import { inkWidth } from "../ink/width.ts";
+import { drawHighlighter, drawStroke, opaqueInk } from "../ink/drawStroke.ts";
+import { highlighterOpacity, inkWidth } from "../ink/width.ts";
 import { paintBoardGrid } from "./background.ts";
 import { boardTone } from "./color.ts";
-import type { BoardPage } from "./document.ts";
+import type { BoardPage, Stroke } from "./document.ts";
 import { drawPageBackground, drawPageImages } from "./images.ts";
 import { drawPageTexts } from "./texts.ts";
 import { type Surface, sizeBitmap } from "./zoom.ts";
@@ -11,8 +11,39 @@ import { type Surface, sizeBitmap } from "./zoom.ts";
 /** Between a thumbnail's edge and its page, in CSS px. */
 const inset = 2;
 
+type PaintInk = (surface: Surface, stroke: Stroke) => void;
+
+const paintInk: PaintInk = (surface, stroke) => {
+  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
+  else drawStroke(surface, stroke, stroke.color, inkWidth);
+};
+
+/** As a plain line, for surfaces so small that nobody sees the ink's width change: it takes a quarter of the time. */
+const paintInkLine: PaintInk = (surface, stroke) => {
+  const { points, kind, color } = stroke;
+  const [first] = points;
+  const middle = points[points.length >> 1];
+  if (!first || !middle) return;
+  surface.lineCap = surface.lineJoin = "round";
+  surface.lineWidth = inkWidth(stroke, middle);
+  surface.strokeStyle = kind === "highlighter" ? opaqueInk(color) : color;
+  surface.globalAlpha = kind === "highlighter" ? highlighterOpacity : 1;
+  surface.beginPath();
+  // A line without any length would not be painted.
+  surface.moveTo(first.x - 0.01, first.y);
+  for (const { x, y } of points) surface.lineTo(x, y);
+  surface.stroke();
+  surface.globalAlpha = 1;
+};
+
 /** Paints what is on the page, in board dip. */
-export function paintPageMarks(surface: Surface, page: BoardPage, width: number, height: number): void {
+function paintPageMarks(
+  surface: Surface,
+  page: BoardPage,
+  width: number,
+  height: number,
+  paintStroke: PaintInk,
+): void {
   const { strokes, images, texts } = page;
   drawPageBackground(surface, page.backgroundImage, width, height);
   drawPageImages(
@@ -24,10 +55,10 @@ export function paintPageMarks(surface: Surface, page: BoardPage, width: number,
     texts.filter(({ aboveInk }) => !aboveInk),
   );
   for (const stroke of strokes) {
-    if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
+    if (stroke.kind === "highlighter") paintStroke(surface, stroke);
   }
   for (const stroke of strokes) {
-    if (stroke.kind === "pen") drawStroke(surface, stroke, stroke.color, inkWidth);
+    if (stroke.kind === "pen") paintStroke(surface, stroke);
   }
   drawPageImages(
     surface,
@@ -56,7 +87,7 @@ export function paintSharePage(
   grid: GridKind,
 ): void {
   paintGround(surface, width, height, color, grid);
-  paintPageMarks(surface, page, width, height);
+  paintPageMarks(surface, page, width, height, paintInk);
 }
 
 /** Sizes the canvas to the box and fits the page into it. The grid keeps its spacing, or it would be a grey veil. */
@@ -89,6 +120,6 @@ export function paintPageThumb(
   surface.beginPath();
   surface.rect(0, 0, pageWidth, pageHeight);
   surface.clip();
-  paintPageMarks(surface, page, pageWidth, pageHeight);
+  paintPageMarks(surface, page, pageWidth, pageHeight, paintInkLine);
   surface.restore();
 }
