@@ -25,7 +25,7 @@ export interface HidZoom {
   apply(): void;
 }
 
-const layers = ["bg", "hl", "hl-live", "texts", "dry", "wet", "texts-front", "tip", "laser", "select"];
+const layers = ["bg", "hl", "hl-live", "texts", "dry", "wet", "texts-front", "laser", "select"];
 
 export function createHidZoom(host: HidZoomHost): HidZoom {
   const { roster, canvas, changed, repaint } = host;
