@@ -71,6 +71,7 @@ beforeEach(async () => {
       back: back!,
       front: front!,
       board: wet!,
+      boardColor: () => "#1b3a2d",
       paint,
       select: (item) => selection.selectTexts([item]),
       clearSelection: selection.clear,

@@ -9,7 +9,7 @@ interface Board {
   doc: BoardDocument;
   history: BoardHistory;
   texts: PageTextEditor;
-  selected: string[];
+  settings: { boardColor: string };
 }
 
 let source: SourcePage;
@@ -45,20 +45,21 @@ beforeEach(async () => {
     };
     const doc = pages.createDocument();
     const history = createHistory();
-    const selected: string[] = [];
+    const settings = { boardColor: "#1b3a2d" };
     const texts: PageTextEditor = createPageTexts({
       doc,
       history,
       back: layer("texts"),
       board: layer("wet"),
       front: layer("texts-front"),
+      boardColor: () => settings.boardColor,
       paint: () => texts.paint(),
       // Like the selection, whose menu follows the text.
       refresh: () => document.getElementById("selection-menu")?.remove(),
-      select: ({ id }) => selected.push(id),
-      clearSelection: () => selected.push("none"),
+      select() {},
+      clearSelection() {},
     });
-    return { doc, history, texts, selected };
+    return { doc, history, texts, settings };
   });
 });
 
@@ -104,6 +105,30 @@ describe("text editor", () => {
     expect(await onPage()).toMatchObject([{ text: "Photosynthesis", zIndex: 1, fontSize: 28 }]);
     expect(await undo()).toBe(true);
     expect(await onPage()).toEqual([]);
+  });
+
+  it("keeps a new text out of the steps that others take while it is typed", async () => {
+    await create();
+    await board.evaluate(({ doc, history }) => {
+      history.remember(doc);
+      doc.pages[0]!.strokes.push({ color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [] });
+    });
+    await page.keyboard.type("Cells");
+    await commit();
+    await undo();
+    await undo();
+    expect(await onPage()).toEqual([]);
+  });
+
+  it.each([
+    ["#1b3a2d", "#ffffff"],
+    ["#faf9de", "#212121"],
+  ])("writes on a board of %s in %s", async (boardColor, color) => {
+    await board.evaluate(({ settings }, next) => {
+      settings.boardColor = next;
+    }, boardColor);
+    await create();
+    expect(await onPage()).toMatchObject([{ color }]);
   });
 
   it("shows every line while it is typed, and keeps them all", async () => {

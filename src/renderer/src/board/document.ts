@@ -71,6 +71,8 @@ export interface PageText extends PlacedItem {
   readonly fontSize: number;
   readonly fontBold: boolean;
   readonly color: string;
+  /** Being typed for the first time: no undo step holds it yet. */
+  readonly fresh?: true;
 }
 
 export interface BoardPage {

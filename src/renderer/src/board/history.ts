@@ -77,6 +77,12 @@ function changedPage(change: PageChange, other: BoardPage | undefined): BoardPag
   };
 }
 
+/** Others may take a step while a new text is being typed; undoing it must not bring back an empty one. */
+function withoutFreshTexts(page: BoardPage): BoardPage {
+  if (!page.texts.some(({ fresh }) => fresh)) return page;
+  return { ...page, texts: page.texts.filter(({ fresh }) => !fresh) };
+}
+
 /**
  * A stack of snapshots without limit. The newest is held whole, each older one as its difference from the next
  * newer, so that a step costs what it changed and not what the board holds.
@@ -87,7 +93,7 @@ function createSnapshotStack() {
 
   function push({ pageIndex, pages }: Snapshot): void {
     const below = newest;
-    const next = pages.map((page, index) => {
+    const next = pages.map(withoutFreshTexts).map((page, index) => {
       const known = below?.pages[index];
       return known && samePage(page, known) ? known : copyPage(page);
     });

@@ -1,4 +1,5 @@
 import { text, textFontFamily, writingDirection } from "../language.ts";
+import { boardTone } from "./color.ts";
 import type { BoardDocument, BoardPage, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
@@ -40,6 +41,7 @@ export interface PageTextHost {
   front: HTMLCanvasElement;
   /** The layer whose place and size on the page are the board's. */
   board: HTMLElement;
+  boardColor(): string;
   /** Repaints everything that does not move, the texts included. */
   paint(): void;
   /** Lays out the selection anew; a selected text that was replaced goes on by its id. */
@@ -72,8 +74,6 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   const backSurface = back.getContext("2d")!;
   const frontSurface = front.getContext("2d")!;
   let edit: Edit | undefined;
-  /** A text that `create` made and nobody has committed yet; it is no part of the past. */
-  let freshId: string | undefined;
 
   function focus(): void {
     field.focus({ preventScroll: true });
@@ -81,39 +81,33 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   }
 
   /** Hides the field and answers what was edited. The state goes first, since hiding takes the focus. */
-  function close(): { item: PageText; draft: PageText; fresh: boolean } | undefined {
+  function close(): { item: PageText; typed: PageText } | undefined {
     if (!edit) return undefined;
     const { item, fontSize } = edit;
-    const draft = { ...item, fontSize, text: normalizeLineEnds(field.value) };
-    const fresh = item.id === freshId;
+    const { fresh: _, ...kept } = item;
+    const typed = { ...kept, fontSize, text: normalizeLineEnds(field.value) };
     edit = undefined;
-    freshId = undefined;
     field.hidden = true;
     field.value = "";
-    return { item, draft, fresh };
+    return { item, typed };
   }
 
-  function removeFresh(item: PageText): void {
+  function remove(item: PageText): void {
     const page = currentPage(doc);
-    page.texts = page.texts.filter(({ id }) => id !== item.id);
+    page.texts = page.texts.filter((other) => other !== item);
+    host.clearSelection();
   }
 
   function commit(): void {
     const closed = close();
     if (!closed) return;
-    const { item, fresh } = closed;
-    const draft = shrinkToLongestLine(closed.draft);
-    if (fresh) {
-      removeFresh(item);
-      if (draft.text.trim() === "") {
-        host.clearSelection();
-      } else {
-        history.remember(doc);
-        currentPage(doc).texts.push(draft);
-      }
-    } else if (!sameText(draft, item)) {
+    const { item, typed } = closed;
+    const next = shrinkToLongestLine(typed);
+    if (item.fresh && next.text.trim() === "") {
+      remove(item);
+    } else if (item.fresh || !sameText(next, item)) {
       history.remember(doc);
-      replaceRecords(currentPage(doc).texts, new Map([[item, draft]]));
+      replaceRecords(currentPage(doc).texts, new Map([[item, next]]));
     }
     host.paint();
     host.refresh();
@@ -122,13 +116,10 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   function cancel(): void {
     const closed = close();
     if (!closed) return;
-    if (closed.fresh) {
-      removeFresh(closed.item);
-      host.clearSelection();
-    }
+    const { item } = closed;
+    if (item.fresh) remove(item);
     host.paint();
-    if (closed.fresh) host.refresh();
-    else host.select(closed.item);
+    if (!item.fresh) host.select(item);
   }
 
   function placeField({ item, fontSize }: Edit): void {
@@ -217,7 +208,9 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       commit();
       const { width, height } = boardBox(board);
       if (width < 1 || height < 1) return null;
-      const { texts } = currentPage(doc);
+      const { texts, backgroundImage } = currentPage(doc);
+      // Slides are mostly dark on white.
+      const onLight = backgroundImage !== undefined || boardTone(host.boardColor()).light;
       const center = screenToBoard(width / 2, height / 2);
       const item: PageText = {
         id: crypto.randomUUID(),
@@ -231,10 +224,10 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
         fontFamily: textFontFamily(),
         fontSize: defaultFont,
         fontBold: false,
-        color: "#ffffff",
+        color: onLight ? "#212121" : "#ffffff",
+        fresh: true,
       };
       texts.push(item);
-      freshId = item.id;
       return item;
     },
 

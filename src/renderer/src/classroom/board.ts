@@ -72,6 +72,7 @@ export function createBoard({ settings, tool, onPress, beforePaint }: BoardHost)
     back: layer("texts"),
     front: layer("texts-front"),
     board: canvas,
+    boardColor: () => settings.boardColor,
     paint: paintStill,
     select: (item) => selection.selectTexts([item]),
     clearSelection: selection.clear,
