@@ -8,7 +8,6 @@ import {
   resizeTextFromCorner,
   scaleTexts,
   shrinkToLongestLine,
-  textMinScale,
 } from "./texts.ts";
 
 /** Every character is half as wide as the font is high, a Chinese one twice that. */
@@ -59,13 +58,18 @@ describe("scaling", () => {
     ["the height", { height: 60, fontSize: 80 }, 0.01, { width: 60, height: 18, fontSize: 24 }],
     ["the font", { height: 60 }, 0.01, { fontSize: 20 }],
     ["the greatest scale", {}, 100, { width: 10_000, height: 2_500 }],
+    [
+      "the size of a text that is smaller already",
+      { width: 27, fontSize: 15 },
+      0.9,
+      { width: 27, fontSize: 20 },
+    ],
   ])("stops at %s", (_case, start, scale, end) => {
     expect(scaleTexts([box(start)], scale, { x: 0, y: 0 })[0]).toMatchObject(end);
   });
 
   it("keeps a group together about its anchor", () => {
     const group = [box(), box({ centerX: 500, width: 400 })];
-    expect(textMinScale(group)).toBeCloseTo(20 / 28);
     const [first, second] = scaleTexts(group, 2, { x: 200, y: 100 });
     expect(first).toMatchObject({ centerX: 400, centerY: 300, width: 400, fontSize: 56 });
     expect(second).toMatchObject({ centerX: 800, centerY: 300, width: 800, fontSize: 56 });
@@ -73,9 +77,8 @@ describe("scaling", () => {
 });
 
 describe("dragging a corner", () => {
-  const start = box();
   const anchor = { x: 200, y: 175 };
-  const drag = (dx: number, dy: number) =>
+  const drag = (dx: number, dy: number, start = box()) =>
     resizeTextFromCorner(start, "br", anchor, { x: 400 + dx, y: 225 + dy }, measure);
 
   it.each([
@@ -90,6 +93,10 @@ describe("dragging a corner", () => {
     expect(resized).toMatchObject(size);
     expect(topLeft(resized).x).toBeCloseTo(anchor.x);
     expect(topLeft(resized).y).toBeCloseTo(anchor.y);
+  });
+
+  it("begins at the size that is shown, however small the font", () => {
+    expect(drag(1, 0, box({ fontSize: 15 }))).toMatchObject({ width: 200, fontSize: 20 });
   });
 });
 

@@ -30,9 +30,12 @@ const maxScale = 50;
 /** Smaller changes of a side are left alone, so that a box measured again does not creep. */
 const sameSide = 0.5;
 
-/** The smallest scale that keeps every text at its least width, height and font; 0 for none. */
-export function textMinScale(items: readonly PageText[]): number {
-  const share = (least: number, side: number) => least / Math.max(0.01, side);
+/**
+ * The smallest scale that keeps every text at its least width, height and font; 0 for none. Texts from a larger
+ * board may be below those already: they stay as they are and do not jump up.
+ */
+function textMinScale(items: readonly PageText[]): number {
+  const share = (least: number, side: number) => Math.min(1, least / Math.max(0.01, side));
   return items.reduce(
     (scale, { width, height, fontSize }) =>
       Math.max(scale, share(minWidth, width), share(minHeight, height), share(minFont, fontSize)),
@@ -49,7 +52,7 @@ export function scaleTexts(start: readonly PageText[], scale: number, anchor: Po
     centerY: anchor.y + (item.centerY - anchor.y) * factor,
     width: item.width * factor,
     height: item.height * factor,
-    fontSize: Math.max(minFont, item.fontSize * factor),
+    fontSize: Math.max(minFont, drawnFontSize(item) * factor),
   }));
 }
 
@@ -69,7 +72,8 @@ export function resizeTextFromCorner(
   drag: Point,
   measure: MeasureText = measureText,
 ): PageText {
-  const { width: startWidth, height: startHeight, fontSize: startFont, angleDegrees } = start;
+  const { width: startWidth, height: startHeight, angleDegrees } = start;
+  const startFont = drawnFontSize(start);
   const asked = cornerFreeSize(angleDegrees, corner, anchor, drag);
   const fontSize = clamp(startFont * clamp(asked.height / startHeight, minScale, maxScale), minFont, maxFont);
   const aside = asked.width - startWidth - ((asked.height - startHeight) * startWidth) / startHeight;
@@ -116,7 +120,7 @@ export function longestLineWidth(item: PageText, measure: MeasureText = measureT
 }
 
 /** The height that the text needs at the box's width. */
-export function wrappedHeight(item: PageText, measure: MeasureText = measureText): number {
+function wrappedHeight(item: PageText, measure: MeasureText = measureText): number {
   const font = measure(item);
   const padding = textPadding(item);
   const lines = wrapText(font, item.text || " ", Math.max(minWidth, item.width) - 2 * padding.x).length;

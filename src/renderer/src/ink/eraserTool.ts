@@ -9,8 +9,8 @@ export interface EraserTool {
   /** A new path through the samples. */
   begin(samples: readonly Point[]): Point[];
   /**
-   * Appends the way through the samples and returns the part of the path that is new. Only that part is to be applied: ink that
-   * others wrote meanwhile where the eraser went before is theirs.
+   * Appends the way through the samples and returns the part of the path that is new. Only that part is to be
+   * applied: ink that others wrote meanwhile where the eraser went before is theirs.
    */
   extend(path: Point[], samples: readonly Point[]): Point[];
   /** The strokes without what lies on the path, or null when it touches nothing. */

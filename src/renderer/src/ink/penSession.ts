@@ -169,7 +169,7 @@ function setPressure(points: StrokePoint[], index: number, pressure: number): vo
   points[index] = { x: point.x, y: point.y, pressure };
 }
 
-export function taperPressure(offsetFromTip: number, pressure: number): number {
+function taperPressure(offsetFromTip: number, pressure: number): number {
   return Math.max(taperFloor, (pressure * (offsetFromTip + 1)) / (taperZone + 1));
 }
 
