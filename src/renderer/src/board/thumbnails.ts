@@ -10,6 +10,8 @@ import { type Surface, sizeBitmap } from "./zoom.ts";
 
 /** Between a thumbnail's edge and its page, in CSS px. */
 const inset = 2;
+/** Thinner lines would fade into the board's colour, in CSS px. */
+const thinnestLine = 0.7;
 
 type PaintInk = (surface: Surface, stroke: Stroke) => void;
 
@@ -18,23 +20,25 @@ const paintInk: PaintInk = (surface, stroke) => {
   else drawStroke(surface, stroke, stroke.color, inkWidth);
 };
 
-/** As a plain line, for surfaces so small that nobody sees the ink's width change: it takes a quarter of the time. */
-const paintInkLine: PaintInk = (surface, stroke) => {
-  const { points, kind, color } = stroke;
-  const [first] = points;
-  const middle = points[points.length >> 1];
-  if (!first || !middle) return;
-  surface.lineCap = surface.lineJoin = "round";
-  surface.lineWidth = inkWidth(stroke, middle);
-  surface.strokeStyle = kind === "highlighter" ? opaqueInk(color) : color;
-  surface.globalAlpha = kind === "highlighter" ? highlighterOpacity : 1;
-  surface.beginPath();
-  // A line without any length would not be painted.
-  surface.moveTo(first.x - 0.01, first.y);
-  for (const { x, y } of points) surface.lineTo(x, y);
-  surface.stroke();
-  surface.globalAlpha = 1;
-};
+/** As plain lines: nobody sees on a thumbnail how the ink's width changes, and they take a quarter of the time. */
+const paintInkLine =
+  (thinnest: number): PaintInk =>
+  (surface, stroke) => {
+    const { points, kind, color } = stroke;
+    const [first] = points;
+    const middle = points[points.length >> 1];
+    if (!first || !middle) return;
+    surface.lineCap = surface.lineJoin = "round";
+    surface.lineWidth = Math.max(thinnest, inkWidth(stroke, middle));
+    surface.strokeStyle = kind === "highlighter" ? opaqueInk(color) : color;
+    surface.globalAlpha = kind === "highlighter" ? highlighterOpacity : 1;
+    surface.beginPath();
+    // A line without any length would not be painted.
+    surface.moveTo(first.x - 0.01, first.y);
+    for (const { x, y } of points) surface.lineTo(x, y);
+    surface.stroke();
+    surface.globalAlpha = 1;
+  };
 
 /** Paints what is on the page, in board dip. */
 function paintPageMarks(
@@ -120,6 +124,6 @@ export function paintPageThumb(
   surface.beginPath();
   surface.rect(0, 0, pageWidth, pageHeight);
   surface.clip();
-  paintPageMarks(surface, page, pageWidth, pageHeight, paintInkLine);
+  paintPageMarks(surface, page, pageWidth, pageHeight, paintInkLine(thinnestLine / scale));
   surface.restore();
 }
