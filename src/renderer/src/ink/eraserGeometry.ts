@@ -35,6 +35,20 @@ interface Footprint {
   touchesSegment(a: Point, b: Point, half: number): boolean;
 }
 
+/** The strokes with what is left of each in its place, or null when none was cut. */
+export function cutEach(
+  strokes: readonly Stroke[],
+  cutOne: (stroke: Stroke) => Stroke[] | null,
+): Stroke[] | null {
+  let touched = false;
+  const left = strokes.flatMap((stroke) => {
+    const pieces = cutOne(stroke);
+    if (pieces) touched = true;
+    return pieces ?? stroke;
+  });
+  return touched ? left : null;
+}
+
 /** The pieces that the round eraser leaves of a stroke, or null when it touches none of it. */
 export function cut(stroke: Stroke, samples: readonly Point[], radius: number): Stroke[] | null {
   return cutBy(stroke, {

@@ -1,7 +1,7 @@
 import type { Point, Stroke } from "../board/document.ts";
 import { appendPoint } from "../board/pages.ts";
 import { pointBounds } from "../board/rotatedBox.ts";
-import { cut, eraserWay, wayStep } from "./eraserGeometry.ts";
+import { cut, cutEach, eraserWay, wayStep } from "./eraserGeometry.ts";
 import { grow, inkBox, overlap } from "./inkBox.ts";
 
 /** The round eraser. */
@@ -36,13 +36,7 @@ export function createEraserTool(readRadius: () => number): EraserTool {
       if (!bounds) return null;
       const radius = readRadius();
       const band = grow(bounds, radius);
-      let erased = false;
-      const left = strokes.flatMap((stroke) => {
-        const pieces = overlap(inkBox(stroke), band) ? cut(stroke, path, radius) : null;
-        if (pieces) erased = true;
-        return pieces ?? stroke;
-      });
-      return erased ? left : null;
+      return cutEach(strokes, (stroke) => (overlap(inkBox(stroke), band) ? cut(stroke, path, radius) : null));
     },
   };
 }

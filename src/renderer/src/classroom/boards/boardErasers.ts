@@ -5,7 +5,7 @@ import { currentPage } from "../../board/pages.ts";
 import { createEarlyHulls } from "../../hid/earlyHulls.ts";
 import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "../../hid/fittedSession.ts";
 import type { HullFitTrack } from "../../hid/hullFit.ts";
-import { cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
+import { cutEach, cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createEraserGrace } from "../contactSize.ts";
 import type { BoardPlace } from "./boardPlace.ts";
@@ -75,13 +75,8 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
 
   function cutMarks(marks: EraserMark[]): boolean {
     const page = currentPage(doc);
-    let cut = false;
-    const left = page.strokes.flatMap((stroke) => {
-      const pieces = cutStrokeRects(stroke, marks);
-      if (pieces) cut = true;
-      return pieces ?? stroke;
-    });
-    if (!cut) return false;
+    const left = cutEach(page.strokes, (stroke) => cutStrokeRects(stroke, marks));
+    if (!left) return false;
     if (!remembered) history.remember(doc);
     remembered = true;
     page.strokes = left;
