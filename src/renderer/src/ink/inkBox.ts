@@ -1,9 +1,10 @@
 import type { Stroke } from "../board/document.ts";
 import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
+import { boardTransform } from "../board/zoom.ts";
 import { inkWidth } from "./width.ts";
 
 /** The ink may swing out between its points, and its edges are soft, in dip. */
-const margin = 5;
+export const inkMargin = 5;
 
 const boxes = new WeakMap<Stroke, Bounds>();
 
@@ -12,7 +13,7 @@ export function inkBox(stroke: Stroke): Bounds {
   const known = boxes.get(stroke);
   if (known) return known;
   const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
-  const box = grow(pointBounds(stroke.points) ?? { x: 0, y: 0, w: 0, h: 0 }, width / 2 + margin);
+  const box = grow(pointBounds(stroke.points) ?? { x: 0, y: 0, w: 0, h: 0 }, width / 2 + inkMargin);
   boxes.set(stroke, box);
   return box;
 }
@@ -23,4 +24,17 @@ export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
 
 export function overlap(a: Bounds, b: Bounds): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
+}
+
+/** The whole device pixels of the window that a box of the board touches. */
+export function pixelsUnder(box: Bounds): Bounds {
+  const { scale, x, y } = boardTransform();
+  const left = Math.floor(x + box.x * scale);
+  const top = Math.floor(y + box.y * scale);
+  return {
+    x: left,
+    y: top,
+    w: Math.ceil(x + (box.x + box.w) * scale) - left,
+    h: Math.ceil(y + (box.y + box.h) * scale) - top,
+  };
 }

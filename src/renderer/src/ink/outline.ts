@@ -42,12 +42,16 @@ interface Leg {
 /** x and y in turn. */
 type Vertices = number[];
 
+export function nibAt(stroke: Stroke, point: StrokePoint, widthAt: InkWidth): Nib {
+  return { x: point.x, y: point.y, radius: widthAt(stroke, point) / 2 };
+}
+
 /** The nib at each point; of points on one spot the widest counts. */
 export function nibsAlong(stroke: Stroke, points: readonly StrokePoint[], widthAt: InkWidth): Nib[] {
   const nibs: Nib[] = [];
   let last: Nib | undefined;
   for (const point of points) {
-    const nib = { x: point.x, y: point.y, radius: widthAt(stroke, point) / 2 };
+    const nib = nibAt(stroke, point, widthAt);
     if (last && Math.abs(nib.x - last.x) + Math.abs(nib.y - last.y) < sameSpot) {
       if (nib.radius <= last.radius) continue;
       nibs.pop();

@@ -1,6 +1,6 @@
 import type { Stroke } from "../board/document.ts";
 import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../board/zoom.ts";
-import { inkBox, overlap } from "./inkBox.ts";
+import { inkBox, overlap, pixelsUnder } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 export interface Backdrop {
@@ -72,15 +72,11 @@ export function createStrokeLayer(
     if (scratch.height !== canvas.height) scratch.height = canvas.height;
     clearBoard(scratchSurface, scratch);
     paintOn(scratchSurface, touched, backdrop);
-    const { scale, x, y } = boardTransform();
     surface.resetTransform();
     for (const place of places) {
-      const left = Math.floor(x + place.x * scale);
-      const top = Math.floor(y + place.y * scale);
-      const width = Math.ceil(x + (place.x + place.w) * scale) - left;
-      const height = Math.ceil(y + (place.y + place.h) * scale) - top;
-      surface.clearRect(left, top, width, height);
-      surface.drawImage(scratch, left, top, width, height, left, top, width, height);
+      const { x, y, w, h } = pixelsUnder(place);
+      surface.clearRect(x, y, w, h);
+      surface.drawImage(scratch, x, y, w, h, x, y, w, h);
     }
     applyBoardTransform(surface);
   }

@@ -1,7 +1,8 @@
 import type { Stroke, StrokePoint } from "../board/document.ts";
-import type { Bounds } from "../board/rotatedBox.ts";
+import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
 import { boardPixelRatio, boardTransform, restCanvas } from "../board/zoom.ts";
-import { type Nib, nibsAlong, type OutlinePath, traceOutline } from "./outline.ts";
+import { grow, inkMargin, overlap, pixelsUnder } from "./inkBox.ts";
+import { type Nib, nibAt, type OutlinePath, traceOutline } from "./outline.ts";
 import "./tips.css";
 import { paintedInkWidth } from "./width.ts";
 
@@ -21,60 +22,37 @@ export interface Tips {
   clear(): void;
 }
 
-/** In device pixels of the window. */
-interface PixelBox {
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
+interface Shown extends Tail {
+  /** One for each point. */
+  nibs: Nib[];
+  /** The board transform that it was painted with. */
+  transform: string;
 }
 
 interface Float {
   canvas: HTMLCanvasElement;
   surface: CanvasRenderingContext2D;
-  /** The part of the window that the bitmap covers. */
-  place: PixelBox;
-  /** What it shows; undefined before the first paint of a stroke. */
-  shown: { stroke: Stroke; nibs: Nib[]; transform: string } | undefined;
+  /** The device pixels of the window that the bitmap covers. */
+  place: Bounds;
+  shown: Shown | undefined;
 }
 
-type Transform = ReturnType<typeof boardTransform>;
-
-/** The ink may swing out between its points, and its edges are soft, in dip. */
-const margin = 5;
-/** The way between two nibs is bent by the nibs before and after them. */
+/** The way between two nibs is bent by the ones before and after them. */
 const bendReach = 2;
 /** Of a float's bitmap, in device pixels. */
 const smallestSide = 512;
 
-function pixelBox(nibs: readonly Nib[], first: number, last: number, { scale, x, y }: Transform): PixelBox {
-  const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
-  for (let index = Math.max(0, first); index <= last && index < nibs.length; index++) {
-    const nib = nibs[index]!;
-    const reach = nib.radius + margin;
-    box.left = Math.min(box.left, Math.floor(x + (nib.x - reach) * scale));
-    box.top = Math.min(box.top, Math.floor(y + (nib.y - reach) * scale));
-    box.right = Math.max(box.right, Math.ceil(x + (nib.x + reach) * scale));
-    box.bottom = Math.max(box.bottom, Math.ceil(y + (nib.y + reach) * scale));
-  }
-  return box;
+function areaOf(nibs: readonly Nib[]): Bounds {
+  const radius = nibs.reduce((widest, nib) => Math.max(widest, nib.radius), 0);
+  return grow(pointBounds(nibs) ?? { x: 0, y: 0, w: 0, h: 0 }, radius + inkMargin);
 }
 
-function join(a: PixelBox, b: PixelBox): PixelBox {
-  return {
-    left: Math.min(a.left, b.left),
-    top: Math.min(a.top, b.top),
-    right: Math.max(a.right, b.right),
-    bottom: Math.max(a.bottom, b.bottom),
-  };
-}
-
-function covers(outer: PixelBox, inner: PixelBox): boolean {
+function covers(outer: Bounds, inner: Bounds): boolean {
   return (
-    outer.left <= inner.left &&
-    outer.top <= inner.top &&
-    outer.right >= inner.right &&
-    outer.bottom >= inner.bottom
+    outer.x <= inner.x &&
+    outer.y <= inner.y &&
+    outer.x + outer.w >= inner.x + inner.w &&
+    outer.y + outer.h >= inner.y + inner.h
   );
 }
 
@@ -87,39 +65,28 @@ function sideFor(length: number, current: number): number {
   return length <= smallestSide ? smallestSide : Math.ceil(length / 1024) * 1024;
 }
 
-/** A place around the box, with the spare room on both sides since nobody knows where the pen goes. */
-function placeAround(box: PixelBox, canvas: HTMLCanvasElement): PixelBox {
-  const width = sideFor(box.right - box.left, canvas.width);
-  const height = sideFor(box.bottom - box.top, canvas.height);
-  const left = Math.round((box.left + box.right - width) / 2);
-  const top = Math.round((box.top + box.bottom - height) / 2);
-  return { left, top, right: left + width, bottom: top + height };
-}
-
-function firstChange(before: readonly Nib[], after: readonly Nib[]): number {
-  const shared = Math.min(before.length, after.length);
-  for (let index = 0; index < shared; index++) {
-    const a = before[index]!;
-    const b = after[index]!;
-    if (a.x !== b.x || a.y !== b.y || a.radius !== b.radius) return index;
-  }
-  return shared;
+/** How many points both lists begin with. */
+function sharedStart(before: readonly StrokePoint[], after: readonly StrokePoint[]): number {
+  let count = 0;
+  while (count < before.length && before[count] === after[count]) count++;
+  return count;
 }
 
 /** Traces those stretches of the way that may reach into the area. */
-function traceWithin(path: OutlinePath, nibs: readonly Nib[], { x, y, w, h }: Bounds): void {
+function traceWithin(path: OutlinePath, nibs: readonly Nib[], area: Bounds): void {
   const last = nibs.length - 1;
   let start = 0;
   for (let index = 0; index < last; index++) {
-    const a = nibs[index]!;
-    const b = nibs[index + 1]!;
-    const reach = Math.max(a.radius, b.radius) + margin;
-    const away =
-      Math.max(a.x, b.x) + reach < x ||
-      Math.min(a.x, b.x) - reach > x + w ||
-      Math.max(a.y, b.y) + reach < y ||
-      Math.min(a.y, b.y) - reach > y + h;
-    if (!away) continue;
+    const { x, y, radius } = nibs[index]!;
+    const next = nibs[index + 1]!;
+    const reach = Math.max(radius, next.radius) + inkMargin;
+    const leg = {
+      x: Math.min(x, next.x) - reach,
+      y: Math.min(y, next.y) - reach,
+      w: Math.abs(next.x - x) + 2 * reach,
+      h: Math.abs(next.y - y) + 2 * reach,
+    };
+    if (overlap(leg, area)) continue;
     if (start < index) traceOutline(path, nibs, start, index);
     start = index + 1;
   }
@@ -135,8 +102,12 @@ export function createTips(wet: HTMLCanvasElement): Tips {
     canvas.className = "tip-float asleep";
     canvas.width = canvas.height = smallestSide;
     wet.before(canvas);
-    const place = { left: 0, top: 0, right: 0, bottom: 0 };
-    return { canvas, surface: canvas.getContext("2d")!, place, shown: undefined };
+    return {
+      canvas,
+      surface: canvas.getContext("2d")!,
+      place: { x: 0, y: 0, w: 0, h: 0 },
+      shown: undefined,
+    };
   }
 
   function release(pen: number, float: Float): void {
@@ -146,74 +117,64 @@ export function createTips(wet: HTMLCanvasElement): Tips {
     pool.push(float);
   }
 
-  function move(float: Float, place: PixelBox): void {
+  /** Puts the float around the pixels, with spare room on every side since nobody knows where the pen goes. */
+  function place(float: Float, pixels: Bounds): void {
     const { canvas } = float;
+    const w = sideFor(pixels.w, canvas.width);
+    const h = sideFor(pixels.h, canvas.height);
+    const x = Math.round(pixels.x + (pixels.w - w) / 2);
+    const y = Math.round(pixels.y + (pixels.h - h) / 2);
+    if (canvas.width !== w) canvas.width = w;
+    if (canvas.height !== h) canvas.height = h;
     const ratio = boardPixelRatio();
-    const width = place.right - place.left;
-    const height = place.bottom - place.top;
-    if (canvas.width !== width) canvas.width = width;
-    if (canvas.height !== height) canvas.height = height;
-    Object.assign(canvas.style, {
-      left: `${place.left / ratio}px`,
-      top: `${place.top / ratio}px`,
-      width: `${width / ratio}px`,
-      height: `${height / ratio}px`,
-    });
-    float.place = place;
+    const css = { left: x, top: y, width: w, height: h };
+    for (const [name, length] of Object.entries(css)) canvas.style.setProperty(name, `${length / ratio}px`);
+    float.place = { x, y, w, h };
   }
 
-  /** Clears a box and fills the parts of the stroke that reach into it. */
-  function repaint(
-    { surface, place }: Float,
-    color: string,
-    nibs: Nib[],
-    box: PixelBox,
-    view: Transform,
-  ): void {
-    const { scale, x, y } = view;
-    const left = box.left - place.left;
-    const top = box.top - place.top;
-    const width = box.right - box.left;
-    const height = box.bottom - box.top;
+  /** Clears some pixels and fills the parts of the stroke that reach into them. */
+  function repaint(float: Float, { stroke, nibs }: Shown, pixels: Bounds): void {
+    const { surface } = float;
+    const { scale, x, y } = boardTransform();
     surface.save();
-    surface.resetTransform();
+    surface.setTransform(1, 0, 0, 1, -float.place.x, -float.place.y);
     surface.beginPath();
-    surface.rect(left, top, width, height);
+    surface.rect(pixels.x, pixels.y, pixels.w, pixels.h);
     surface.clip();
-    surface.clearRect(left, top, width, height);
-    surface.setTransform(scale, 0, 0, scale, x - place.left, y - place.top);
-    surface.fillStyle = color;
+    surface.clearRect(pixels.x, pixels.y, pixels.w, pixels.h);
+    surface.transform(scale, 0, 0, scale, x, y);
+    surface.fillStyle = stroke.color;
     surface.beginPath();
     traceWithin(surface, nibs, {
-      x: (box.left - x) / scale,
-      y: (box.top - y) / scale,
-      w: width / scale,
-      h: height / scale,
+      x: (pixels.x - x) / scale,
+      y: (pixels.y - y) / scale,
+      w: pixels.w / scale,
+      h: pixels.h / scale,
     });
     surface.fill();
     surface.restore();
   }
 
-  function paintTail(float: Float, { stroke, points }: Tail): void {
-    const view = boardTransform();
-    const transform = Object.values(view).join();
-    const nibs = nibsAlong(stroke, points, paintedInkWidth);
-    const last = nibs.length - 1;
-    const { shown } = float;
-    float.shown = { stroke, nibs, transform };
-    if (shown?.stroke === stroke && shown.transform === transform) {
-      const change = firstChange(shown.nibs, nibs);
-      if (change > last && shown.nibs.length === nibs.length) return;
-      const first = change - bendReach;
-      const fresh = pixelBox(nibs, first, last, view);
-      if (covers(float.place, fresh)) {
-        const stale = pixelBox(shown.nibs, first, shown.nibs.length - 1, view);
-        repaint(float, stroke.color, nibs, join(fresh, stale), view);
-        return;
-      }
+  function show(float: Float, { stroke, points }: Tail): void {
+    const transform = Object.values(boardTransform()).join();
+    const before =
+      float.shown?.stroke === stroke && float.shown.transform === transform ? float.shown : undefined;
+    const kept = before ? sharedStart(before.points, points) : 0;
+    if (before && kept === points.length && kept === before.points.length) return;
+    const nibs = before ? before.nibs.slice(0, kept) : [];
+    for (let index = kept; index < points.length; index++) {
+      nibs.push(nibAt(stroke, points[index]!, paintedInkWidth));
     }
-    move(float, placeAround(pixelBox(nibs, 0, last, view), float.canvas));
-    repaint(float, stroke.color, nibs, float.place, view);
+    const shown = { stroke, points: [...points], nibs, transform };
+    float.shown = shown;
+    const first = Math.max(0, kept - bendReach);
+    const changed = before && pixelsUnder(areaOf([...before.nibs.slice(first), ...nibs.slice(first)]));
+    if (changed && covers(float.place, changed)) {
+      repaint(float, shown, changed);
+    } else {
+      place(float, pixelsUnder(areaOf(nibs)));
+      repaint(float, shown, float.place);
+    }
   }
 
   return {
@@ -224,7 +185,7 @@ export function createTips(wet: HTMLCanvasElement): Tips {
       for (const [pen, tail] of tails) {
         const float = floats.get(pen) ?? pool.pop() ?? createFloat();
         floats.set(pen, float);
-        paintTail(float, tail);
+        show(float, tail);
         restCanvas(float.canvas, true);
       }
     },
