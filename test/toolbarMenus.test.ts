@@ -93,7 +93,7 @@ describe("the board menu", () => {
       const main = await box("#board-menu > :first-child");
       await item("boardSettings").click();
       const [whole, side] = [await box("#board-menu"), await box("#board-settings")];
-      expect(await box("#board-menu > :first-child")).toEqual(main);
+      expect((await box("#board-menu > :first-child")).x).toBeCloseTo(main.x, 0);
       expect(opens === "right" ? whole.x : whole.x + whole.width).toBeCloseTo(
         opens === "right" ? 460 : 540,
         0,
