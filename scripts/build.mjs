@@ -1,0 +1,109 @@
+import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+
+export const root = resolve(import.meta.dirname, "..");
+const stamp = join(root, "out/built-from");
+const lock = join(root, "out/building");
+const inputs = ["src", "electron.vite.config.ts", "package-lock.json", "scripts/build.mjs"];
+
+/** Changes with every file that the program is built from. */
+function fingerprint() {
+  const hash = createHash("sha256");
+  for (const input of inputs) {
+    const path = join(root, input);
+    const inside = statSync(path).isDirectory()
+      ? readdirSync(path, { recursive: true, encoding: "utf8" })
+      : [""];
+    for (const name of inside.sort()) {
+      const { mtimeMs, size } = statSync(join(path, name));
+      if (!name.endsWith(".test.ts")) hash.update(`${input}/${name} ${mtimeMs} ${size}\n`);
+    }
+  }
+  return hash.digest("hex");
+}
+
+/** @param {string} file */
+function readIfThere(file) {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+/** @param {number} pid */
+function runs(pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** Tests and starts may build at the same time. */
+async function takeLock() {
+  mkdirSync(join(root, "out"), { recursive: true });
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: "wx" });
+      return;
+    } catch {
+      const holder = Number(readIfThere(lock));
+      if (holder && !runs(holder)) rmSync(lock, { force: true });
+      else await wait(50);
+    }
+  }
+}
+
+async function buildShell() {
+  const { build } = await import("vite");
+  const source = join(root, "src/browser-shell");
+  const outDir = join(root, "out/browser-shell");
+  const shared = { configFile: /** @type {const} */ (false), root, logLevel: /** @type {const} */ ("warn") };
+  await build({
+    ...shared,
+    ssr: { noExternal: ["ws"] },
+    build: {
+      ssr: join(source, "main.ts"),
+      outDir,
+      rollupOptions: { output: { format: "cjs", entryFileNames: "main.js" } },
+    },
+  });
+  await build({
+    ...shared,
+    build: {
+      lib: {
+        entry: join(source, "page/index.ts"),
+        name: "browserShell",
+        formats: ["iife"],
+        fileName: () => "page.js",
+      },
+      outDir,
+      emptyOutDir: false,
+    },
+  });
+}
+
+/**
+ * Builds the program and the browser shell into out/, unless nothing has changed since.
+ * @param {() => void} [use] runs while nobody else can build
+ */
+export async function build(use) {
+  await takeLock();
+  try {
+    const wanted = fingerprint();
+    if (readIfThere(stamp) !== wanted) {
+      rmSync(stamp, { force: true });
+      const tool = join(root, "node_modules/electron-vite/bin/electron-vite.js");
+      execFileSync(process.execPath, [tool, "build", "--logLevel", "warn"], { cwd: root, stdio: "inherit" });
+      await buildShell();
+      writeFileSync(stamp, wanted);
+    }
+    use?.();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+}

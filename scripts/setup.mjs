@@ -1,0 +1,97 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { findChromium } from "./chromium.mjs";
+
+// Runs before any dependency exists, so it uses nothing but Node.
+
+const root = resolve(import.meta.dirname, "..");
+const windows = process.platform === "win32";
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+/** @param {string} file */
+const packagesOf = (file) => {
+  try {
+    return JSON.parse(readFileSync(join(root, file), "utf8")).packages;
+  } catch {
+    return {};
+  }
+};
+
+/** npm keeps a list of what it has installed; packages for other systems are rightly missing from it. */
+function dependenciesMatch() {
+  const wanted = packagesOf("package-lock.json");
+  const installed = packagesOf("node_modules/.package-lock.json");
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
+  );
+}
+
+function installDependencies() {
+  if (dependenciesMatch()) return;
+  console.log("Installing the dependencies ...");
+  execFileSync("npm", ["ci", "--no-audit", "--no-fund"], { cwd: root, stdio: "inherit", shell: windows });
+}
+
+/** @param {string} name */
+const hasLibrary = (name) =>
+  ["/usr/lib", "/usr/lib64", "/lib"].some(
+    (folder) =>
+      existsSync(folder) &&
+      [folder, ...readdirSync(folder).map((inner) => join(folder, inner))].some((each) =>
+        existsSync(join(each, name)),
+      ),
+  );
+
+function hasChineseFont() {
+  try {
+    return execFileSync("fc-list", [":lang=zh", "family"], { encoding: "utf8" }).trim() !== "";
+  } catch {
+    return false;
+  }
+}
+
+/** @param {string} name */
+const onPath = (name) => (process.env.PATH ?? "").split(":").some((folder) => existsSync(join(folder, name)));
+
+/** Debian's names of what is missing. @param {boolean} needsChromium */
+function missingPackages(needsChromium) {
+  if (process.platform !== "linux") return needsChromium && !findChromium() ? ["chromium"] : [];
+  return [
+    needsChromium && !findChromium() && "chromium",
+    // File dialogs, which Chromium keeps to itself.
+    needsChromium && hasDisplay && !onPath("zenity") && "zenity",
+    !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
+    !hasChineseFont() && "fonts-noto-cjk",
+  ].filter((name) => name !== false);
+}
+
+/** @param {string[]} packages */
+function installCommand(packages) {
+  if (process.platform === "darwin") return "brew install --cask chromium";
+  if (windows) return "winget install --id Google.Chrome";
+  return `sudo apt-get install -y ${packages.join(" ")}   (or the packages of these names in your system)`;
+}
+
+/** @param {boolean} needsChromium */
+function installSystemPackages(needsChromium) {
+  const missing = missingPackages(needsChromium);
+  if (missing.length === 0) return;
+  if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) {
+    console.error(
+      `Missing on this machine: ${missing.join(", ")}. Install with:\n  ${installCommand(missing)}`,
+    );
+    process.exit(1);
+  }
+  console.log(`Installing ${missing.join(", ")} ...`);
+  /** @param {string[]} args */
+  const apt = (...args) =>
+    execFileSync("apt-get", ["-qq", ...args], {
+      stdio: ["ignore", "ignore", "inherit"],
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    });
+  apt("update");
+  apt("install", "-y", "--no-install-recommends", ...missing);
+}
+
+export { installDependencies, installSystemPackages };

@@ -1,0 +1,131 @@
+import { EventEmitter } from "node:events";
+import { join } from "node:path";
+import type { App, CommandLine } from "electron";
+import { BrowserWindow, windowEvents } from "./browserWindow.ts";
+import { endEngine } from "./engine.ts";
+import { createEvent } from "./events.ts";
+import { takeInstanceLock } from "./instanceLock.ts";
+import type { Part } from "./part.ts";
+import { systemFolders } from "./paths.ts";
+
+/** The package description of the started application. */
+export interface Description {
+  name: string;
+  productName?: string;
+  version: string;
+  main: string;
+}
+
+export interface AppHost {
+  folder: string;
+  description: Description;
+}
+
+const switchValue = (name: string) =>
+  process.argv.find((each) => each.startsWith(`--${name}=`))?.slice(name.length + 3);
+
+export function createApp({ folder, description }: AppHost) {
+  let name = description.productName ?? description.name;
+  const folders = new Map<string, string>(Object.entries(systemFolders()));
+  const switches: string[] = [];
+  let quitting = false;
+  let ended = false;
+  let becomeReady = () => {};
+  const ready = new Promise<void>((resolve) => {
+    becomeReady = resolve;
+  });
+
+  const userData = () =>
+    folders.get("userData") ?? switchValue("user-data-dir") ?? join(folders.get("appData") ?? "", name);
+
+  const commandLine = {
+    appendSwitch(key: string, value?: string): void {
+      switches.push(value ? `--${key}=${value}` : `--${key}`);
+    },
+    hasSwitch: (key: string) =>
+      [...process.argv, ...switches].some((each) => each.split("=")[0] === `--${key}`),
+  } satisfies Part<CommandLine>;
+
+  async function end(code: number): Promise<void> {
+    if (ended) return;
+    ended = true;
+    app.emit("quit", createEvent({}), code);
+    await endEngine();
+    process.exit(code);
+  }
+
+  /** All windows are gone and nobody has objected; a last objection counts. */
+  function finishQuit(): void {
+    const event = createEvent({});
+    app.emit("will-quit", event);
+    if (event.defaultPrevented) quitting = false;
+    else end(0);
+  }
+
+  const members = {
+    commandLine: commandLine as unknown as CommandLine,
+    isPackaged: false,
+    getName: () => name,
+    setName(wanted: string): void {
+      name = wanted;
+    },
+    getVersion: () => description.version,
+    getAppPath: () => folder,
+    getPath(key: Parameters<App["getPath"]>[0]): string {
+      const path = key === "userData" ? userData() : folders.get(key);
+      if (path === undefined) throw new Error(`Failed to get '${key}' path`);
+      return path;
+    },
+    setPath(key: string, path: string): void {
+      folders.set(key, path);
+    },
+    whenReady: () => ready,
+    requestSingleInstanceLock: () =>
+      takeInstanceLock(userData(), ({ args, folder }) =>
+        app.emit("second-instance", createEvent({}), args, folder, null),
+      ),
+    setAppUserModelId(): void {},
+    setDesktopName(): void {},
+    setLoginItemSettings(): void {},
+    quit(): void {
+      if (quitting) return;
+      const event = createEvent({});
+      quitting = true;
+      app.emit("before-quit", event);
+      if (event.defaultPrevented) {
+        quitting = false;
+        return;
+      }
+      const windows = BrowserWindow.getAllWindows();
+      for (const window of windows) window.close();
+      if (windows.length === 0) finishQuit();
+    },
+    exit(code = 0): void {
+      for (const window of BrowserWindow.getAllWindows()) window.destroy();
+      end(code);
+    },
+  } satisfies Part<App>;
+  const app = Object.assign(new EventEmitter(), members) as unknown as App;
+
+  windowEvents.on("created", (window) => app.emit("browser-window-created", createEvent({}), window));
+  windowEvents.on("refused", () => {
+    quitting = false;
+  });
+  windowEvents.on("closed", () => {
+    if (BrowserWindow.getAllWindows().length > 0 || ended) return;
+    if (quitting) finishQuit();
+    else if (!app.emit("window-all-closed")) app.quit();
+  });
+
+  return {
+    app,
+    profile: () => join(userData(), "Chromium"),
+    /** What the program and its caller want Chromium to know. */
+    switches: () => [...process.argv.slice(2).filter((each) => each.startsWith("--")), ...switches],
+    hasEnded: () => ended,
+    becomeReady() {
+      app.emit("ready", createEvent({}));
+      becomeReady();
+    },
+  };
+}

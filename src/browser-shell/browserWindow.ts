@@ -1,0 +1,262 @@
+import { EventEmitter } from "node:events";
+import { resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import type {
+  BrowserWindowConstructorOptions,
+  BrowserWindow as ElectronWindow,
+  LoadFileOptions,
+  Rectangle,
+  WebContents,
+} from "electron";
+import type { PageTarget } from "./chromium.ts";
+import { parseColor } from "./color.ts";
+import { engine } from "./engine.ts";
+import { bury, createEvent } from "./events.ts";
+import type { Part } from "./part.ts";
+import { contextOf, session } from "./session.ts";
+import { createWebContents, type PageControl } from "./webContents.ts";
+import { createWindowPlace, type Place, type WindowPlace } from "./windowPlace.ts";
+
+/** What the application's own life hangs on. */
+export const windowEvents = new EventEmitter<{
+  created: [window: ElectronWindow];
+  /** A window doesn't want to close, which ends a quit. */
+  refused: [];
+  closed: [];
+}>();
+
+const openWindows = new Set<BrowserWindow>();
+let lastId = 0;
+
+/** Which events follow when a part of a window's place turns on, and off. */
+const placeEvents: [keyof Place, string, string][] = [
+  ["visible", "show", "hide"],
+  ["minimized", "minimize", "restore"],
+  ["maximized", "maximize", "unmaximize"],
+  ["fullScreen", "enter-full-screen", "leave-full-screen"],
+];
+
+async function openPage(
+  { x = 0, y = 0, width = 800, height = 600 }: BrowserWindowConstructorOptions,
+  context: Promise<string | undefined>,
+): Promise<PageTarget> {
+  const browserContextId = await context;
+  return engine().chromium.openPage({
+    newWindow: true,
+    left: x,
+    top: y,
+    width,
+    height,
+    ...(browserContextId ? { browserContextId } : {}),
+  });
+}
+
+/**
+ * Electron's BrowserWindow. Where platforms differ, the shell is as strict as the strictest: opacity does nothing,
+ * as on Linux; a window that isn't closable stops a quit, as on Windows, yet a person may close it, as on Linux.
+ */
+export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> {
+  readonly id = ++lastId;
+  #page: Promise<PageTarget>;
+  #control: PageControl;
+  #place: WindowPlace;
+  #closable: boolean;
+  #minimumSize = [0, 0];
+  #destroyed = false;
+
+  constructor(options: BrowserWindowConstructorOptions = {}) {
+    super();
+    const { x = 0, y = 0, width = 800, height = 600, show = true, webPreferences = {} } = options;
+    const owner =
+      webPreferences.session ??
+      (webPreferences.partition ? session.fromPartition(webPreferences.partition) : session.defaultSession);
+    this.#closable = options.closable ?? true;
+    this.#page = openPage(options, contextOf(owner));
+    this.#control = createWebContents({
+      session: owner,
+      preferences: webPreferences,
+      page: this.#page,
+      onFirstPaint: () => {
+        if (!this.#place.now().visible) this.emit("ready-to-show");
+      },
+      onCloseRequest: () => this.#askToClose(),
+    });
+    this.#place = createWindowPlace(
+      this.#page,
+      {
+        place: { visible: show, minimized: false, maximized: false, fullScreen: false },
+        bounds: { x, y, width, height },
+      },
+      (now, before) => {
+        for (const [part, on, off] of placeEvents) {
+          if (now[part] !== before[part]) this.emit(now[part] ? on : off);
+        }
+      },
+    );
+    if (options.fullscreen) this.setFullScreen(true);
+    this.#paint(options.transparent ? "#00000000" : (options.backgroundColor ?? "#ffffff"));
+    openWindows.add(this);
+    windowEvents.emit("created", this as unknown as ElectronWindow);
+  }
+
+  static getAllWindows(): ElectronWindow[] {
+    return [...openWindows] as unknown as ElectronWindow[];
+  }
+
+  static fromWebContents(contents: WebContents): ElectronWindow | null {
+    const window = [...openWindows].find((each) => each.webContents === contents);
+    return (window as unknown as ElectronWindow | undefined) ?? null;
+  }
+
+  get webContents(): WebContents {
+    return this.#control.contents;
+  }
+
+  /** The colour behind the page, seen until the page has painted and where it paints nothing. */
+  #paint(color: string): void {
+    this.#page
+      .then(({ session }) =>
+        session.send("Emulation.setDefaultBackgroundColorOverride", { color: parseColor(color) }),
+      )
+      .catch(() => {});
+  }
+
+  #askToClose(): void {
+    if (this.#destroyed) return;
+    const event = createEvent({});
+    this.emit("close", event);
+    if (event.defaultPrevented) windowEvents.emit("refused");
+    else if (!this.#destroyed) this.destroy();
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url);
+  }
+
+  loadFile(file: string, { query = {}, search, hash }: LoadFileOptions = {}): Promise<void> {
+    const address = pathToFileURL(resolve(file));
+    address.search = search ?? new URLSearchParams(query).toString();
+    if (hash) address.hash = hash;
+    return this.loadURL(address.href);
+  }
+
+  show(): void {
+    this.#place.change({ visible: true });
+  }
+
+  hide(): void {
+    this.#place.change({ visible: false });
+  }
+
+  isVisible(): boolean {
+    return this.#place.now().visible;
+  }
+
+  focus(): void {
+    this.#page.then(({ session }) => session.send("Page.bringToFront")).catch(() => {});
+    setImmediate(() => this.emit("focus"));
+  }
+
+  minimize(): void {
+    this.#place.change({ minimized: true });
+  }
+
+  restore(): void {
+    this.#place.change({ minimized: false });
+  }
+
+  isMinimized(): boolean {
+    return this.#place.now().minimized;
+  }
+
+  maximize(): void {
+    this.#place.change({ maximized: true });
+  }
+
+  unmaximize(): void {
+    this.#place.change({ maximized: false });
+  }
+
+  isMaximized(): boolean {
+    return this.#place.now().maximized;
+  }
+
+  setFullScreen(fullScreen: boolean): void {
+    this.#place.change({ fullScreen });
+  }
+
+  isFullScreen(): boolean {
+    return this.#place.now().fullScreen;
+  }
+
+  setSimpleFullScreen(fullScreen: boolean): void {
+    this.setFullScreen(fullScreen);
+  }
+
+  isSimpleFullScreen(): boolean {
+    return this.isFullScreen();
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#place.move({ ...this.#place.bounds(), ...bounds });
+  }
+
+  getBounds(): Rectangle {
+    return this.#place.bounds();
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.#minimumSize = [width, height];
+  }
+
+  getMinimumSize(): number[] {
+    return this.#minimumSize;
+  }
+
+  setClosable(closable: boolean): void {
+    this.#closable = closable;
+  }
+
+  isClosable(): boolean {
+    return this.#closable;
+  }
+
+  setBackgroundColor(color: string): void {
+    this.#paint(color);
+  }
+
+  setOpacity(): void {}
+
+  getOpacity(): number {
+    return 1;
+  }
+
+  setIcon(): void {}
+
+  close(): void {
+    setImmediate(() => {
+      if (this.#closable) this.#askToClose();
+      else windowEvents.emit("refused");
+    });
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#place.stop();
+    this.#control.destroy();
+    this.#page
+      .then(({ id }) => engine().chromium.browser.send("Target.closeTarget", { targetId: id }))
+      .catch(() => {});
+    openWindows.delete(this);
+    bury(this, Object.getOwnPropertyNames(BrowserWindow.prototype));
+    setImmediate(() => {
+      this.emit("closed");
+      windowEvents.emit("closed");
+    });
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed;
+  }
+}

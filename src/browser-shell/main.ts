@@ -1,0 +1,58 @@
+import { readFileSync } from "node:fs";
+import Module from "node:module";
+import { join, resolve } from "node:path";
+import type * as Electron from "electron";
+import { createApp, type Description } from "./app.ts";
+import { BrowserWindow } from "./browserWindow.ts";
+import { realDesktop, remoteDesktop } from "./desktop.ts";
+import { engine, startEngine } from "./engine.ts";
+import { ipcMain } from "./ipcMain.ts";
+import { readDisplays, screen } from "./screen.ts";
+import { session } from "./session.ts";
+import { clipboard, createDialog, createShell, menu, nativeImage } from "./system.ts";
+import { reportPopup } from "./webContents.ts";
+
+// Runs an Electron application without Electron: node main.js <folder of its package.json> [arguments].
+
+const [, , folder = ".", ...args] = process.argv;
+const appFolder = resolve(folder);
+const description: Description = JSON.parse(readFileSync(join(appFolder, "package.json"), "utf8"));
+process.argv = [process.execPath, appFolder, ...args];
+
+const hasDisplay =
+  process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+const headless = args.includes("--headless") || !hasDisplay;
+const desktop = headless ? remoteDesktop() : realDesktop;
+
+const life = createApp({ folder: appFolder, description });
+const electron: Partial<Record<keyof typeof Electron, unknown>> = {
+  app: life.app,
+  BrowserWindow,
+  clipboard,
+  dialog: createDialog(desktop),
+  ipcMain,
+  Menu: menu,
+  nativeImage,
+  screen,
+  session,
+  shell: createShell(desktop),
+};
+
+/** Node's own loader of modules; its declarations leave this out. */
+const loader = Module as unknown as { _load(name: string, ...rest: unknown[]): unknown };
+const load = loader._load;
+loader._load = (name, ...rest) => (name === "electron" ? electron : load(name, ...rest));
+
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => life.app.quit());
+load(join(appFolder, description.main));
+
+// A second start asks to quit at once and needs no browser for that.
+setImmediate(async () => {
+  if (life.hasEnded()) return;
+  if (headless) console.log("The program runs without a window, as there is no display");
+  const options = { profile: life.profile(), headless, switches: life.switches() };
+  await startEngine(options, () => life.app.exit(1));
+  engine().chromium.onPopup(reportPopup);
+  await readDisplays();
+  life.becomeReady();
+});

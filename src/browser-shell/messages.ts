@@ -1,0 +1,17 @@
+/** What a page's preload script gets to know. */
+export interface PreloadSettings {
+  /** Where the host listens for this page. */
+  address: string;
+  crossing: string;
+  /** Set where the host wants to judge keys before the page gets them. */
+  keysAddress?: string;
+  versions: Record<string, string | undefined>;
+  platform: string;
+}
+
+export type ToHost =
+  ["send", channel: string, args: unknown[]] | ["invoke", id: number, channel: string, args: unknown[]];
+export type ToPage =
+  | ["event", channel: string, args: unknown[]]
+  | ["result", id: number, value: unknown]
+  | ["error", id: number, text: string];

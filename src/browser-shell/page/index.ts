@@ -1,0 +1,2 @@
+export { startPage } from "./page.ts";
+export { startPreload } from "./preload.ts";

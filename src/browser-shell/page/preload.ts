@@ -1,0 +1,131 @@
+import type { ContextBridge, IpcRenderer, IpcRendererEvent } from "electron";
+import type { PreloadSettings, ToHost, ToPage } from "../messages.ts";
+import type { Part } from "../part.ts";
+import { pack, unpack } from "../wire.ts";
+import { createCrossing } from "./crossing.ts";
+
+/** The preload script as a CommonJS module. */
+type Preload = (require: (name: string) => unknown, module: object, exports: object, process: object) => void;
+
+type PageListener = (event: IpcRendererEvent, ...args: unknown[]) => void;
+
+function connect(address: string, receive: (message: ToPage) => void): (message: ToHost) => void {
+  const socket = new WebSocket(address);
+  socket.binaryType = "arraybuffer";
+  let early: ReturnType<typeof pack>[] | undefined = [];
+  socket.onopen = () => {
+    for (const message of early ?? []) socket.send(message);
+    early = undefined;
+  };
+  socket.onmessage = ({ data }) =>
+    receive(unpack(typeof data === "string" ? data : new Uint8Array(data)) as ToPage);
+  return (message) => {
+    const packed = pack(message);
+    if (early) early.push(packed);
+    else socket.send(packed);
+  };
+}
+
+function createIpcRenderer(address: string): Part<IpcRenderer> {
+  const listeners = new Map<string, { listener: PageListener; once: boolean }[]>();
+  const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  let lastId = 0;
+
+  const remove = (channel: string, listener: PageListener) => {
+    const kept = [...(listeners.get(channel) ?? [])];
+    const index = kept.findLastIndex((entry) => entry.listener === listener);
+    if (index >= 0) kept.splice(index, 1);
+    listeners.set(channel, kept);
+    return ipcRenderer;
+  };
+  const add = (channel: string, listener: PageListener, once: boolean) => {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), { listener, once }]);
+    return ipcRenderer;
+  };
+
+  const tell = connect(address, (message) => {
+    if (message[0] === "event") {
+      const [, channel, args] = message;
+      for (const { listener, once } of listeners.get(channel) ?? []) {
+        if (once) remove(channel, listener);
+        listener({ sender: ipcRenderer } as IpcRendererEvent, ...args);
+      }
+      return;
+    }
+    const request = requests.get(message[1]);
+    requests.delete(message[1]);
+    if (message[0] === "result") request?.resolve(message[2]);
+    else request?.reject(new Error(message[2]));
+  });
+
+  const ipcRenderer = {
+    send: (channel: string, ...args: unknown[]) => tell(["send", channel, args]),
+    invoke: (channel: string, ...args: unknown[]) =>
+      new Promise<unknown>((resolve, reject) => {
+        lastId += 1;
+        tell(["invoke", lastId, channel, args]);
+        requests.set(lastId, { resolve, reject });
+      }),
+    on: (channel: string, listener: PageListener) => add(channel, listener, false),
+    once: (channel: string, listener: PageListener) => add(channel, listener, true),
+    off: remove,
+    removeListener: remove,
+    removeAllListeners(channel: string) {
+      listeners.delete(channel);
+      return ipcRenderer;
+    },
+  } as IpcRenderer;
+  return ipcRenderer;
+}
+
+/** A key may go on to the page only when the host says so, which is why this request holds the page. */
+function judgeKeys(address: string): void {
+  const judge = (event: KeyboardEvent) => {
+    if (!event.isTrusted) return;
+    const { key, code, repeat, isComposing, shiftKey, ctrlKey, altKey, metaKey, location } = event;
+    const input = {
+      type: event.type === "keydown" ? "keyDown" : "keyUp",
+      key,
+      code,
+      isAutoRepeat: repeat,
+      isComposing,
+      shift: shiftKey,
+      control: ctrlKey,
+      alt: altKey,
+      meta: metaKey,
+      location,
+      modifiers: [],
+    };
+    const request = new XMLHttpRequest();
+    request.open("GET", `${address}?${encodeURIComponent(JSON.stringify(input))}`, false);
+    request.send();
+    if (request.responseText !== "refused") return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener("keydown", judge, true);
+  addEventListener("keyup", judge, true);
+}
+
+/** Runs before the page's own scripts, in a world apart from them. */
+export function startPreload(settings: PreloadSettings, preload: Preload | null): void {
+  if (settings.keysAddress) judgeKeys(settings.keysAddress);
+  // Asks before the window closes from outside; the host then decides.
+  addEventListener("beforeunload", (event) => event.preventDefault());
+  if (!preload) return;
+
+  const crossing = createCrossing(`${settings.crossing}-preload`, `${settings.crossing}-page`, () => {});
+  const contextBridge = { exposeInMainWorld: crossing.expose } satisfies Part<ContextBridge>;
+  const electron = { contextBridge, ipcRenderer: createIpcRenderer(settings.address) };
+  const require = (name: string) => {
+    if (name === "electron") return electron;
+    throw new Error(`The browser shell has no module "${name}" for preload scripts`);
+  };
+  const module = { exports: {} };
+  const { versions, platform } = settings;
+  try {
+    preload(require, module, module.exports, { contextIsolated: true, type: "renderer", versions, platform });
+  } catch (error) {
+    console.error("Unable to load the preload script", error);
+  }
+}

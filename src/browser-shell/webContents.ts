@@ -1,0 +1,256 @@
+import { randomUUID } from "node:crypto";
+import { EventEmitter } from "node:events";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type {
+  HandlerDetails,
+  Input,
+  Session,
+  WebContents,
+  WebPreferences,
+  WindowOpenHandlerResponse,
+} from "electron";
+import type { PageTarget } from "./chromium.ts";
+import { engine } from "./engine.ts";
+import { bury, createEvent } from "./events.ts";
+import { receiveFromPage } from "./ipcMain.ts";
+import type { PreloadSettings } from "./messages.ts";
+import type { Part } from "./part.ts";
+import type { Protocol, ProtocolSession } from "./protocol.ts";
+import { applyPermissions } from "./session.ts";
+
+export interface WebContentsHost {
+  session: Session;
+  preferences: WebPreferences;
+  page: Promise<PageTarget>;
+  onFirstPaint(): void;
+  /** The person closes the window by the means of the desktop. */
+  onCloseRequest(): void;
+}
+
+export interface PageControl {
+  contents: WebContents;
+  destroy(): void;
+}
+
+type OpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse;
+
+/** Pages ask here whether they may have a key; it looks like a file of theirs, so that their policy allows it. */
+const keysAddress = "file:///browser-shell/keys";
+
+const ignoreEnd = () => {};
+let lastId = 0;
+
+/** By Chromium's id of the page: tells the program that a page tried to open a window. */
+const openHandlers = new Map<string, () => void>();
+export const reportPopup = (openerId: string): void => openHandlers.get(openerId)?.();
+
+function preloadFunction(file: string | undefined): string {
+  return file ? `function (require, module, exports, process) { ${readFileSync(file, "utf8")}\n}` : "null";
+}
+
+/** Electron's webContents: the page of a window. */
+export function createWebContents(host: WebContentsHost): PageControl {
+  const link = engine().links.open((message) => receiveFromPage(contents, message, link.send));
+  let address = "";
+  let mainFrame = "";
+  let openedAddress = "";
+  let openHandler: OpenHandler | undefined;
+  /** A load that the program asked for; pages' own wishes need its consent. */
+  let loading: { finish(): void; fail(error: Error): void } | undefined;
+  let navigating = false;
+  let painted = false;
+  let destroyed = false;
+
+  /** Pages wait for the answer before they go on with a key. */
+  function judgeKey(
+    session: ProtocolSession,
+    { requestId, request }: Protocol.Fetch.requestPausedPayload,
+  ): void {
+    const input: Input = JSON.parse(decodeURIComponent(request.url.slice(keysAddress.length + 1)));
+    const event = createEvent({});
+    contents.emit("before-input-event", event, input);
+    const body = Buffer.from(event.defaultPrevented ? "refused" : "").toString("base64");
+    session.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body }).catch(ignoreEnd);
+  }
+
+  function judgeNavigation(
+    session: ProtocolSession,
+    { requestId, request, frameId }: Protocol.Fetch.requestPausedPayload,
+  ): void {
+    const isMainFrame = frameId === mainFrame;
+    const event = createEvent({ url: request.url, isMainFrame, isSameDocument: false });
+    if (!loading) {
+      contents.emit("will-frame-navigate", event);
+      if (isMainFrame) contents.emit("will-navigate", event, request.url);
+    }
+    const answer = event.defaultPrevented
+      ? session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      : session.send("Fetch.continueRequest", { requestId });
+    answer.catch(ignoreEnd);
+  }
+
+  function reportPopup(): void {
+    openHandler?.({
+      url: openedAddress,
+      frameName: "",
+      features: "",
+      disposition: "new-window",
+      referrer: { url: address, policy: "default" },
+    });
+  }
+
+  function follow({ frameId, name }: Protocol.Page.lifecycleEventPayload): void {
+    if (frameId !== mainFrame || !address) return;
+    if (name === "commit") {
+      link.expectDocument();
+    } else if (name === "load") {
+      loading?.finish();
+      contents.emit("did-finish-load", createEvent({}));
+    } else if (name === "firstPaint" && !painted) {
+      painted = true;
+      host.onFirstPaint();
+    }
+  }
+
+  function listen(session: ProtocolSession): void {
+    session.on("Page.lifecycleEvent", follow);
+    session.on("Page.windowOpen", ({ url }) => {
+      openedAddress = url;
+    });
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === mainFrame && !navigationType.startsWith("sameDocument")) navigating = true;
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === mainFrame) navigating = false;
+    });
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      const closing = type === "beforeunload" && !navigating;
+      session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);
+      if (closing) host.onCloseRequest();
+    });
+    session.on("Fetch.requestPaused", (request) => {
+      if (request.request.url.startsWith(keysAddress)) judgeKey(session, request);
+      else judgeNavigation(session, request);
+    });
+  }
+
+  const session = host.page.then(async ({ id, session }) => {
+    mainFrame = id;
+    openHandlers.set(id, reportPopup);
+    listen(session);
+    await Promise.all([
+      session.send("Page.enable"),
+      session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+      session.send("Fetch.enable", {
+        patterns: [{ resourceType: "Document" }, { urlPattern: `${keysAddress}*` }],
+      }),
+      // Keeps a page awake in a hidden window.
+      session.send("Emulation.setFocusEmulationEnabled", {
+        enabled: host.preferences.backgroundThrottling === false,
+      }),
+      session.send("Runtime.runIfWaitingForDebugger"),
+    ]);
+    return session;
+  });
+  // The window may close before its page is there.
+  session.catch(ignoreEnd);
+
+  async function prepareDocuments(): Promise<void> {
+    const settings: PreloadSettings = {
+      address: link.address,
+      crossing: randomUUID(),
+      ...(contents.listenerCount("before-input-event") > 0 ? { keysAddress } : {}),
+      versions: process.versions,
+      platform: process.platform,
+    };
+    const library = readFileSync(join(__dirname, "page.js"), "utf8");
+    const preload = preloadFunction(host.preferences.preload);
+    // Frames inside the page are none of the host's business.
+    const onTop = (code: string) => `if (window === window.top) { ${library}\n${code} }`;
+    const { send } = await session;
+    await Promise.all([
+      send("Page.addScriptToEvaluateOnNewDocument", {
+        source: onTop(`browserShell.startPage(${JSON.stringify(settings.crossing)});`),
+      }),
+      send("Page.addScriptToEvaluateOnNewDocument", {
+        worldName: "preload",
+        source: onTop(`browserShell.startPreload(${JSON.stringify(settings)}, ${preload});`),
+      }),
+      applyPermissions(contents),
+    ]);
+  }
+
+  async function load(url: string): Promise<void> {
+    const first = !address;
+    address = url;
+    if (first) await prepareDocuments();
+    const { send } = await session;
+    await new Promise<void>((resolve, reject) => {
+      const fail = (error: Error) => {
+        loading = undefined;
+        reject(error);
+      };
+      const finish = () => {
+        loading = undefined;
+        resolve();
+      };
+      loading = { finish, fail };
+      send("Page.navigate", { url }).then(({ errorText }) => {
+        if (errorText) fail(new Error(`${errorText} loading '${url}'`));
+      }, fail);
+    });
+    // Chromium asks a page whether its window may close only once a person has used it.
+    send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(ignoreEnd);
+  }
+
+  const members = {
+    id: ++lastId,
+    session: host.session,
+
+    loadURL(url: string): Promise<void> {
+      const loaded = load(url);
+      // Nobody has to wait for a load, so a failed one alone is no unhandled error.
+      loaded.catch(ignoreEnd);
+      return loaded;
+    },
+
+    getURL: () => address,
+
+    send(channel: string, ...args: unknown[]): void {
+      link.send(["event", channel, args]);
+    },
+
+    async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
+      const { send } = await session;
+      const { result, exceptionDetails } = await send("Runtime.evaluate", {
+        expression: code,
+        awaitPromise: true,
+        returnByValue: true,
+        userGesture,
+      });
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+      return result.value;
+    },
+
+    setWindowOpenHandler(handler: OpenHandler): void {
+      openHandler = handler;
+    },
+
+    isDestroyed: () => destroyed,
+  } satisfies Part<WebContents>;
+
+  const contents = Object.assign(new EventEmitter(), members) as unknown as WebContents;
+
+  return {
+    contents,
+    destroy() {
+      destroyed = true;
+      openHandlers.delete(mainFrame);
+      link.close();
+      loading?.fail(new Error("The window was closed"));
+      bury(contents, Object.keys(members));
+      contents.emit("destroyed");
+    },
+  };
+}

@@ -1,0 +1,114 @@
+import type { Rectangle } from "electron";
+import type { PageTarget } from "./chromium.ts";
+import { engine } from "./engine.ts";
+import type { Protocol } from "./protocol.ts";
+
+export interface Place {
+  visible: boolean;
+  minimized: boolean;
+  maximized: boolean;
+  fullScreen: boolean;
+}
+
+export interface WindowPlace {
+  now(): Place;
+  bounds(): Rectangle;
+  /** Takes effect a little later, as on any desktop. */
+  change(step: Partial<Place>): void;
+  move(bounds: Rectangle): void;
+  stop(): void;
+}
+
+/** How often to look whether a person has minimised or restored the window. */
+const watchMs = 100;
+
+/** Where a window is and how it is shown; Chromium's own window follows, and is followed. */
+export function createWindowPlace(
+  page: Promise<PageTarget>,
+  start: { place: Place; bounds: Rectangle },
+  onChange: (now: Place, before: Place) => void,
+): WindowPlace {
+  const { browser, headless } = engine().chromium;
+  let { place, bounds } = start;
+  let spread = bounds;
+  let stopped = false;
+
+  const windowId = page.then(async ({ id }) => {
+    const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: id });
+    await applyBounds(windowId);
+    return windowId;
+  });
+  let work: Promise<unknown> = windowId;
+  /** One step after the other; a window that closes meanwhile ends them. */
+  const enqueue = (step: (windowId: number) => Promise<void>) => {
+    work = work.then(async () => stopped || step(await windowId)).catch(() => {});
+  };
+
+  /** A window that nobody has been shown yet stays out of sight, where there is one. */
+  function stateOf({ visible, minimized, fullScreen, maximized }: Place): Protocol.Browser.WindowState {
+    if (minimized || !(visible || headless)) return "minimized";
+    if (fullScreen) return "fullscreen";
+    return maximized ? "maximized" : "normal";
+  }
+
+  async function applyBounds(windowId: number): Promise<void> {
+    const { x: left, y: top, width, height } = bounds;
+    await browser.send("Browser.setWindowBounds", { windowId, bounds: { left, top } });
+    await browser.send("Browser.setContentsSize", { windowId, width, height });
+  }
+
+  async function look(windowId: number): Promise<Protocol.Browser.WindowState> {
+    const seen = await browser.send("Browser.getWindowBounds", { windowId });
+    const { left = 0, top = 0, width = 0, height = 0, windowState = "normal" } = seen.bounds;
+    spread = { x: left, y: top, width, height };
+    return windowState;
+  }
+
+  async function put(windowId: number, next: Place): Promise<void> {
+    const windowState = stateOf(next);
+    const present = await look(windowId);
+    if (present !== windowState) {
+      // Chromium goes from one special state to another only by way of the normal one.
+      if (present !== "normal") {
+        await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
+      }
+      if (windowState === "normal") await applyBounds(windowId);
+      else await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+      await look(windowId);
+    }
+    commit(next);
+  }
+
+  function commit(next: Place): void {
+    const before = place;
+    place = next;
+    if (!stopped) onChange(next, before);
+  }
+
+  /** What a person did to the window by the means of the desktop. */
+  async function follow(windowId: number): Promise<void> {
+    const expected = stateOf(place);
+    const state = await look(windowId);
+    if (state === expected || stopped) return;
+    if (state === "minimized") commit({ ...place, minimized: true });
+    else if (expected === "minimized") await put(windowId, { ...place, visible: true, minimized: false });
+    else commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });
+  }
+
+  const watch = setInterval(() => enqueue(follow), watchMs);
+  return {
+    now: () => place,
+    bounds: () => (place.fullScreen || place.maximized ? spread : bounds),
+    change: (step) => enqueue((windowId) => put(windowId, { ...place, ...step })),
+    move(wanted) {
+      bounds = wanted;
+      enqueue(async (windowId) => {
+        if (stateOf(place) === "normal") await applyBounds(windowId);
+      });
+    },
+    stop() {
+      stopped = true;
+      clearInterval(watch);
+    },
+  };
+}
