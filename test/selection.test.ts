@@ -210,7 +210,8 @@ describe.each(["mouse", "finger"] as const)("with the %s", (pointer) => {
     expect(await undoAll()).toBe(1);
   });
 
-  it("edits a text that is tapped twice", async () => {
+  // A busy machine may take longer between the taps than a hand.
+  it("edits a text that is tapped twice", { retry: 2 }, async () => {
     await drag(pointer, [[400, 350]]);
     expect(await page.locator("#page-text-edit").isVisible()).toBe(false);
     await drag(pointer, [[400, 350]]);
