@@ -53,9 +53,7 @@ export interface PointerInputHost {
 export interface PointerInput {
   /** Paints the live layers anew with the next frame. */
   redraw(): void;
-  /** Drops whatever the pointers are doing; nothing of it is kept. */
-  abortWet(): void;
-  /** The same, and the selection goes too: the page under the pointers has changed. */
+  /** Drops whatever the pointers are doing, and the selection: the page under them has changed. */
   clear(): void;
 }
 
@@ -284,7 +282,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     redraw();
   }
 
-  function abortWet(): void {
+  function clear(): void {
     for (const pointerId of held.keys()) ruler.end(pointerId);
     held.clear();
     eraserUndo = false;
@@ -292,6 +290,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     pen.clear();
     laser.clear();
     shape.cancel();
+    selection.clear();
     redraw();
   }
 
@@ -304,14 +303,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   // A pen that lifted leaves its place with the next paint; the others need not be painted anew.
   ink.setPainter(schedulePaint, schedulePaint);
 
-  return {
-    redraw,
-    abortWet,
-    clear() {
-      abortWet();
-      selection.clear();
-    },
-  };
+  return { redraw, clear };
 }
 
 function pointerKind({ pointerType }: PointerEvent): PointerKind {
