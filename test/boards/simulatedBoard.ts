@@ -127,11 +127,6 @@ export class SimulatedBoard {
     this.plugged = true;
   }
 
-  /** From now on every command is treated so. */
-  treat(manner: Manner) {
-    this.manner = () => manner;
-  }
-
   take(command: Buffer) {
     this.commands.push(command);
     const manner = this.manner(command);

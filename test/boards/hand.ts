@@ -1,0 +1,72 @@
+import type { Contact } from "./reports.ts";
+import type { SimulatedBoard } from "./simulatedBoard.ts";
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Movement {
+  /** The way on the board, 0 to 1. */
+  line: Point[];
+  /** Board widths in a second. */
+  speed?: number;
+  /** With a felt eraser of 120 x 50 mm instead of a pen. */
+  felt?: boolean;
+  contactId?: number;
+  /** Where the board loses the contact; by default it lifts at the end. */
+  stays?: boolean;
+}
+
+const frameMs = 5;
+const aspect = 16 / 9;
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
+
+/** Where the hand is, frame by frame, at an even speed. */
+function* follow(line: Point[], speed: number): Generator<Point> {
+  const step = (speed * frameMs) / 1000;
+  let from = line[0]!;
+  yield from;
+  for (const to of line) {
+    const steps = Math.ceil(Math.hypot(to.x - from.x, (to.y - from.y) / aspect) / step);
+    for (let index = 1; index <= steps; index++) {
+      const share = index / steps;
+      yield { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
+    }
+    from = to;
+  }
+}
+
+/** What the board sees of a felt held askew; it never sees it twice the same. */
+function feltOutline({ x, y }: Point, frame: number): Point[] {
+  const corners = [
+    [-0.03, -0.05],
+    [0.042, -0.02],
+    [0.03, 0.05],
+    [-0.042, 0.02],
+  ] as const;
+  const jitter = (corner: number) => 0.002 * Math.sin(frame * 12.9 + corner * 4.1);
+  const onBoard = (value: number) => Math.min(1, Math.max(0, value));
+  return corners.map(([dx, dy], corner) => ({
+    x: onBoard(x + dx + jitter(corner)),
+    y: onBoard(y + dy + jitter(corner + 4)),
+  }));
+}
+
+/** Moves a hand over the board, which reports it 200 times a second. */
+export async function draw(board: SimulatedBoard, movement: Movement): Promise<void> {
+  const { line, speed = 0.45, felt = false, contactId = 0, stays = false } = movement;
+  const size = felt ? { width: 800, height: 700 } : { width: 30, height: 30 };
+  const contact = (place: Point, pressed = true): Contact => ({ id: contactId, ...place, ...size, pressed });
+  const start = performance.now();
+  let frame = 0;
+  for (const place of follow(line, speed)) {
+    board.touch([contact(place)]);
+    if (felt && board.sendsOutlines) board.outline(contactId, feltOutline(place, frame));
+    frame += 1;
+    const ahead = start + frame * frameMs - performance.now();
+    if (ahead > 1) await wait(ahead);
+  }
+  if (!stays) board.touch([contact(line.at(-1)!, false)]);
+}

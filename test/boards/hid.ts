@@ -1,0 +1,26 @@
+import { serveControls } from "../support/controls.ts";
+import { draw, type Movement } from "./hand.ts";
+import { type BoardTraits, SimulatedBoard } from "./simulatedBoard.ts";
+import { SimulatedHid } from "./simulatedHid.ts";
+
+// Takes the place of the HID library in a tested program. The test moves the boards with these controls.
+
+const traits: Partial<BoardTraits>[] = JSON.parse(process.env.SIMULATED_BOARDS ?? "[]");
+const boards = traits.map((own) => new SimulatedBoard(own));
+
+export const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
+
+const controls = {
+  draw: (board: number, movement: Movement) => draw(boards[board]!, movement),
+  press: (board: number, action: number) => boards[board]!.press(action),
+  unplug: (board: number) => boards[board]!.unplug(),
+  plug: (board: number) => boards[board]!.plug(),
+  /** The board receives commands but answers none. */
+  silence(board: number) {
+    boards[board]!.manner = () => "silent";
+  },
+  positions: () => boards.map((board) => board.traits.position),
+};
+export type BoardControls = typeof controls;
+
+serveControls(controls);
