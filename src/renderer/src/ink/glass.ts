@@ -115,7 +115,7 @@ export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string,
   if (!first) return;
   stroke.grooveSlice ??= sliceAt(first);
   const nib = Math.max(1, stroke.baseWidth || stroke.size);
-  const nibs = nibsAlong(stroke, stroke.points, (inked, point) => widthAt(inked, point) * grooveShare);
+  const nibs = nibsAlong(stroke, (inked, point) => widthAt(inked, point) * grooveShare);
   const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice);
   for (const [shade, runs] of grooveRuns(shadeAt)) {
     surface.fillStyle = mixTowardWhite(color, (grooveWhite * shade) / (shades - 1));

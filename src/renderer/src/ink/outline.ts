@@ -46,11 +46,11 @@ export function nibAt(stroke: Stroke, point: StrokePoint, widthAt: InkWidth): Ni
   return { x: point.x, y: point.y, radius: widthAt(stroke, point) / 2 };
 }
 
-/** The nib at each point; of points on one spot the widest counts. */
-export function nibsAlong(stroke: Stroke, points: readonly StrokePoint[], widthAt: InkWidth): Nib[] {
+/** The nib at each point of a stroke; of points on one spot the widest counts. */
+export function nibsAlong(stroke: Stroke, widthAt: InkWidth): Nib[] {
   const nibs: Nib[] = [];
   let last: Nib | undefined;
-  for (const point of points) {
+  for (const point of stroke.points) {
     const nib = nibAt(stroke, point, widthAt);
     if (last && Math.abs(nib.x - last.x) + Math.abs(nib.y - last.y) < sameSpot) {
       if (nib.radius <= last.radius) continue;
