@@ -121,7 +121,7 @@ export function createApp({ folder, description }: AppHost) {
     app,
     profile: () => join(userData(), "Chromium"),
     /** What the program and its caller want Chromium to know. */
-    switches: () => [...process.argv.slice(2).filter((each) => each.startsWith("--")), ...switches],
+    switches: () => [...process.argv.filter((each) => /^--(?!user-data-dir)/.test(each)), ...switches],
     hasEnded: () => ended,
     becomeReady() {
       app.emit("ready", createEvent({}));

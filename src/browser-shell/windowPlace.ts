@@ -20,7 +20,7 @@ export interface WindowPlace {
 }
 
 /** How often to look whether a person has minimised or restored the window. */
-const watchMs = 100;
+const watchMs = 50;
 
 /** Where a window is and how it is shown; Chromium's own window follows, and is followed. */
 export function createWindowPlace(
@@ -31,6 +31,7 @@ export function createWindowPlace(
   const { browser, headless } = engine().chromium;
   let { place, bounds } = start;
   let spread = bounds;
+  let lastSeen: Protocol.Browser.WindowState | undefined;
   let stopped = false;
 
   const windowId = page.then(async ({ id }) => {
@@ -66,8 +67,8 @@ export function createWindowPlace(
 
   async function put(windowId: number, next: Place): Promise<void> {
     const windowState = stateOf(next);
-    const present = await look(windowId);
-    if (present !== windowState) {
+    if (windowState !== stateOf(place)) {
+      const present = await look(windowId);
       // Chromium goes from one special state to another only by way of the normal one.
       if (present !== "normal") {
         await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
@@ -89,7 +90,10 @@ export function createWindowPlace(
   async function follow(windowId: number): Promise<void> {
     const expected = stateOf(place);
     const state = await look(windowId);
-    if (state === expected || stopped) return;
+    // A window passes through other states on its way; what lasts is meant.
+    const lasts = state === lastSeen;
+    lastSeen = state;
+    if (state === expected || !lasts) return;
     if (state === "minimized") commit({ ...place, minimized: true });
     else if (expected === "minimized") await put(windowId, { ...place, visible: true, minimized: false });
     else commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });

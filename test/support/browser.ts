@@ -1,17 +1,7 @@
-import { existsSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { findChromium } from "../../scripts/chromium.mjs";
 
-const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
-
-/** The installed Chromium: the setting CHROMIUM_PATH, else the first one on PATH. */
 export function chromiumPath(): string {
-  const chosen = process.env.CHROMIUM_PATH;
-  if (chosen) return chosen;
-  for (const folder of (process.env.PATH ?? "").split(delimiter)) {
-    for (const name of names) {
-      const file = join(folder, name);
-      if (existsSync(file)) return file;
-    }
-  }
-  throw new Error("No Chromium found; install it or set CHROMIUM_PATH");
+  const path = findChromium();
+  if (!path) throw new Error("No Chromium found; install it or set CHROMIUM_PATH");
+  return path;
 }
