@@ -105,6 +105,7 @@ async function open(boards: BoardCard[] = []): Promise<void> {
       onLayout2CrossProject: () => log.push("swapped"),
     });
     window.room.panel = panel;
+    panel.apply();
     panel.open();
   }, boards);
 }

@@ -385,7 +385,6 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   applyLanguage();
   styleLaser();
   bloom.setOpen(settings.bloomStartup === "bloom", false);
-  toolbar.paint();
   whenPageImagesReady(() => {
     board.paintStill();
     preview.refresh("keep");

@@ -86,7 +86,6 @@ export function createSettingsPanel(host: SettingsPanelHost): SettingsPanel {
     pages[tab].root.classList.add("settings-page");
     pages[tab].root.hidden = tab !== tabRow.value;
   }
-  apply();
 
   return {
     open() {
