@@ -207,8 +207,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
   }
 
   async function captureExit(): Promise<boolean> {
-    host.closeChrome();
     try {
+      host.closeChrome();
       if (!documentHasContent(doc)) {
         if (decided) await api.sessionDelete();
       } else if (lastSize) {
