@@ -133,7 +133,7 @@ function moveTo({ style }: HTMLElement, { left, top }: Position): void {
 }
 
 /** The place of a panel above or below its anchor, on the other side where there is no room, and inside the window. */
-export function placeBeside(
+function placeBeside(
   anchor: MenuAnchor,
   side: Side,
   { width, height }: Size,
