@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import type { BoardCard, BoardPoint } from "../src/shared/boards.ts";
 import type { AppConfig } from "../src/shared/config.ts";
 import type { SessionSnapshot } from "../src/shared/files.ts";
 import { openSourcePage, type SourcePage } from "./support/page.ts";
@@ -9,6 +10,7 @@ let page: Page;
 /** What the host keeps between two starts. */
 let config: Partial<AppConfig>;
 let session: SessionSnapshot | null;
+let boards: Partial<BoardCard>[];
 /** What the page has asked it since the last one. */
 let told: string[];
 
@@ -22,7 +24,7 @@ const host: Record<string, (argument: never) => unknown> = {
   sessionDelete: () => {
     session = null;
   },
-  refreshBoards: () => ({ seq: 1, found: 0, boards: [] }),
+  refreshBoards: () => ({ seq: 1, found: boards.length, boards }),
 };
 
 beforeAll(async () => {
@@ -35,7 +37,10 @@ beforeAll(async () => {
   await page.addInitScript(() => {
     const { callHost } = globalThis as unknown as { callHost(name: string, argument: unknown): unknown };
     const call = (name: string) => (argument: unknown) => callHost(name, argument);
-    const get = (_: object, name: string) => (name.startsWith("on") ? () => () => {} : call(name));
+    const listen = (name: string) => (listener: (payload: unknown) => void) => {
+      addEventListener(name, (event) => listener((event as CustomEvent).detail));
+    };
+    const get = (_: object, name: string) => (name.startsWith("on") ? listen(name) : call(name));
     Object.assign(globalThis, { api: new Proxy({}, { get }) });
   });
 });
@@ -44,6 +49,7 @@ afterAll(() => source.close());
 beforeEach(() => {
   config = { language: "en" };
   session = null;
+  boards = [];
 });
 
 async function start(): Promise<void> {
@@ -99,4 +105,30 @@ it("stores everything before it quits, and offers it at the next start until som
   await start();
   expect(await page.locator("#prompt-backdrop").count()).toBe(0);
   expect(await counter()).toBe("1 / 1");
+});
+
+it("shows the page that a board's key puts aside flying into the list of pages", async () => {
+  boards = [{ deviceIndex: 1, position: 1, widthMm: 1600, heightMm: 900 }];
+  await start();
+  const push = (name: string, detail: object) =>
+    page.evaluate(([name, detail]) => dispatchEvent(new CustomEvent(name, { detail })), [
+      name,
+      detail,
+    ] as const);
+  for (const [x, pressed] of [
+    [0.2, true],
+    [0.6, true],
+    [0.6, false],
+  ] as const) {
+    const contact: BoardPoint = { contactId: 0, x, y: 0.5, width: 5, height: 5, pressed, pressure: 0 };
+    await push("onBoardsFrame", { deviceIndex: 1, points: [contact] });
+  }
+  await push("onBoardsShortcut", { deviceIndex: 1, action: 3 });
+  const flight = page.locator("#board-collect canvas");
+  await flight.waitFor();
+  const size = () => flight.evaluate(({ width, height }: HTMLCanvasElement) => [width, height]);
+  await expect.poll(size).toEqual([1366, 768]);
+  await flight.waitFor({ state: "hidden" });
+  expect(await counter()).toBe("1 / 2");
+  expect(await page.locator(".page-card canvas").last().isVisible()).toBe(true);
 });

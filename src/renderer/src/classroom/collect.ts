@@ -1,5 +1,6 @@
 import type { BoardDocument, BoardPage } from "../board/document.ts";
-import { paintSharePage } from "../board/thumbnails.ts";
+import { paintPageThumb } from "../board/thumbnails.ts";
+import { boardToScreen, boardZoomScale } from "../board/zoom.ts";
 import type { SlotRect } from "../hid/layout.ts";
 import { element } from "../ui/element.ts";
 import { createPageCollect, type FlightBox } from "../ui/pageCollect.ts";
@@ -9,8 +10,6 @@ import type { PagePreview } from "./panels/pagePreview.ts";
 export interface CollectHost {
   doc: BoardDocument;
   preview: PagePreview;
-  /** The layer whose place on the screen is the board's. */
-  canvas: HTMLCanvasElement;
   color(): string;
 }
 
@@ -34,7 +33,7 @@ const previewHideMs = 5000;
 const landingTries = 5;
 const widestShot = 960;
 
-export function createCollect({ doc, preview, canvas, color }: CollectHost): Collect {
+export function createCollect({ doc, preview, color }: CollectHost): Collect {
   const stage = element("div", { id: "board-collect" });
   const flying = createPageCollect(stage);
   let flight: Flight | undefined;
@@ -44,28 +43,18 @@ export function createCollect({ doc, preview, canvas, color }: CollectHost): Col
 
   document.body.append(stage);
 
-  function renderShot(page: BoardPage): HTMLCanvasElement | undefined {
-    const width = page.width > 1 ? page.width : canvas.clientWidth;
-    const height = page.height > 1 ? page.height : canvas.clientHeight;
-    const surface = document.createElement("canvas");
-    const context = surface.getContext("2d");
-    if (width < 2 || height < 2 || !context) return undefined;
-    const scale = (Math.min(width, widestShot) / width) * window.devicePixelRatio;
-    surface.width = Math.max(1, Math.floor(width * scale));
-    surface.height = Math.max(1, Math.floor(height * scale));
-    context.scale(surface.width / width, surface.height / height);
-    paintSharePage(context, page, width, height, color(), "none");
-    return surface;
+  function renderShot(page: BoardPage): HTMLCanvasElement {
+    const { width, height } = page;
+    const shot = element("canvas");
+    const scale = Math.min(1, widestShot / width);
+    paintPageThumb(shot, page, color(), "none", width, height, width * scale, height * scale);
+    return shot;
   }
 
-  const onStage = ({ left, top, width, height }: DOMRect): FlightBox => {
-    const origin = stage.getBoundingClientRect();
-    return { x: left - origin.left, y: top - origin.top, w: width, h: height };
-  };
-
-  function slotBox(rect: SlotRect): FlightBox {
-    const board = onStage(canvas.getBoundingClientRect());
-    return { x: board.x + rect.x, y: board.y + rect.y, w: rect.w, h: rect.h };
+  /** Where the slot shows on the screen, also on a zoomed board. */
+  function slotBox({ x, y, w, h }: SlotRect): FlightBox {
+    const scale = boardZoomScale();
+    return { ...boardToScreen(x, y), w: w * scale, h: h * scale };
   }
 
   function settle(): void {
@@ -78,7 +67,7 @@ export function createCollect({ doc, preview, canvas, color }: CollectHost): Col
     const box = preview.landingBox();
     if (box) {
       preview.show();
-      flying.fly(shot, from, onStage(box), () => {
+      flying.fly(shot, from, { x: box.x, y: box.y, w: box.width, h: box.height }, () => {
         settle();
         if (!kept) hideTimer = setTimeout(preview.close, previewHideMs);
       });
@@ -99,7 +88,6 @@ export function createCollect({ doc, preview, canvas, color }: CollectHost): Col
     begin(index, page, rect) {
       cancel();
       const shot = renderShot(page);
-      if (!shot) return preview.open();
       flight = { from: doc.pageIndex, landing: index, page };
       kept = false;
       preview.armLanding(index);

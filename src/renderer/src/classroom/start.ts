@@ -150,7 +150,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     onUse: () => collect.keepPreview(),
     onClose: () => collect.cancel(),
   });
-  const collect = createCollect({ doc, preview, canvas, color: () => settings.boardColor });
+  const collect = createCollect({ doc, preview, color: () => settings.boardColor });
   const backgroundDialog = createBackgroundDialog(
     () => ({ color: settings.boardColor, grid: settings.boardGrid }),
     (color, grid) => {
