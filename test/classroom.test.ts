@@ -132,3 +132,17 @@ it("shows the page that a board's key puts aside flying into the list of pages",
   expect(await counter()).toBe("1 / 2");
   expect(await page.locator(".page-card canvas").last().isVisible()).toBe(true);
 });
+
+it("keeps a stroke that is still being written when somebody turns the page", async () => {
+  await start();
+  await page.mouse.move(360, 300);
+  await page.mouse.down();
+  await page.mouse.move(440, 300, { steps: 5 });
+  await page.locator("[data-command=newPage]").dispatchEvent("click");
+  await page.mouse.move(520, 300, { steps: 5 });
+  await page.mouse.up();
+  expect(await counter()).toBe("2 / 2");
+  expect(await inkAt(400, 300)).toBe(false);
+  await press("prevPage");
+  expect(await inkAt(400, 300)).toBe(true);
+});

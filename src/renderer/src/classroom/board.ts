@@ -41,6 +41,8 @@ export interface Board {
   paint(): void;
   /** Every layer, after the zoom changed. */
   repaint(): void;
+  /** Keeps what is being written and typed, before another page or program takes its place. */
+  finishWork(): void;
   /** Drops what the pointers are doing, and the selection. */
   release(): void;
   /** Fits the layers to the window. */
@@ -128,6 +130,10 @@ export function createBoard({ settings, tool, onPress, beforePaint }: BoardHost)
       input.redraw();
       selection.resize();
       laser.resize();
+    },
+    finishWork() {
+      texts.commit();
+      input.finish();
     },
     release: input.clear,
     resize() {

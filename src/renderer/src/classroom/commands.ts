@@ -76,6 +76,8 @@ export interface CommandsHost {
   history: BoardHistory;
   setTool(tool: Tool): void;
   commitTexts(): void;
+  /** Keeps what is being written and typed on the page in view. */
+  finishWork(): void;
   /** After undo, redo and a page turn: drops live ink and selection, repaints, updates the page counter. */
   pageChanged(): void;
   insertText(): void;
@@ -123,8 +125,13 @@ export function createCommands(host: CommandsHost): CommandDispatcher {
     if (change()) host.pageChanged();
   };
 
+  const turn = (turnPage: typeof turnNext) => () => {
+    host.finishWork();
+    if (turnPage(doc)) host.pageChanged();
+  };
+
   function newPage() {
-    host.commitTexts();
+    host.finishWork();
     if (!addPage(doc)) return host.warnMaxPages();
     history.clear();
     host.closePagePreview();
@@ -138,8 +145,8 @@ export function createCommands(host: CommandsHost): CommandDispatcher {
     undo: step(() => history.undo(doc)),
     redo: step(() => history.redo(doc)),
     newPage,
-    prevPage: step(() => turnPrev(doc)),
-    nextPage: step(() => turnNext(doc)),
+    prevPage: turn(turnPrev),
+    nextPage: turn(turnNext),
     menu: host.openMenu,
     more: host.openMore,
     pagePreview: host.togglePagePreview,

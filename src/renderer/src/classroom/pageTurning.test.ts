@@ -18,7 +18,7 @@ function open(...backgrounds: string[]) {
   return createPageTurning({
     doc,
     history: createHistory(),
-    commitTexts() {},
+    finishWork() {},
     documentChanged,
     boardsPlaced: () => boardsPlaced,
   });

@@ -8,7 +8,7 @@ import { ask } from "../ui/prompt.ts";
 export interface PageTurningHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "clear">;
-  commitTexts(): void;
+  finishWork(): void;
   /** The page in view is another one, or holds other things. */
   documentChanged(): void;
   /** Whether writing boards use the first page. */
@@ -29,7 +29,7 @@ export function createPageTurning(host: PageTurningHost): PageTurning {
 
   function show(index: number): void {
     if (index === doc.pageIndex || !(index in doc.pages)) return;
-    host.commitTexts();
+    host.finishWork();
     doc.pageIndex = index;
     host.documentChanged();
   }
@@ -50,7 +50,7 @@ export function createPageTurning(host: PageTurningHost): PageTurning {
       focus: "cancel",
     });
     if (answer !== "ok") return;
-    host.commitTexts();
+    host.finishWork();
     // A board may have put a page before this one while the question was open.
     if (!deletePage(doc, doc.pages.indexOf(page))) return;
     history.clear();

@@ -64,7 +64,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   const pages = createPageTurning({
     doc,
     history,
-    commitTexts: texts.commit,
+    finishWork: board.finishWork,
     documentChanged,
     boardsPlaced: () => chrome.layoutActive(),
   });
@@ -228,7 +228,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
     closeChrome() {
-      texts.commit();
+      board.finishWork();
       panels.closeAll();
     },
     replaced: documentChanged,
@@ -238,8 +238,6 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   async function exit() {
     if (leaving) return;
     leaving = true;
-    // A stroke under a board's pen is work, too.
-    for (const { deviceIndex } of roster.current().boards) board.ink.endIndex(deviceIndex);
     leaving = await files.captureExit();
     if (!leaving) return;
     await flush();
@@ -253,6 +251,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     history,
     setTool,
     commitTexts: texts.commit,
+    finishWork: board.finishWork,
     pageChanged: documentChanged,
     insertText() {
       const item = texts.create();
@@ -293,7 +292,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     openFile: () => void files.open(),
     saveFile: () => void files.save(),
     clearPage() {
-      texts.commit();
+      board.finishWork();
       const page = currentPage(doc);
       if (page.strokes.length + page.images.length + page.texts.length > 0) {
         history.remember(doc);

@@ -44,6 +44,8 @@ export interface LiveInk {
   drop(key: string): void;
   /** Finishes every stroke of one writing board. */
   endIndex(deviceIndex: number): void;
+  /** Finishes and keeps every stroke as it is now. */
+  finish(): void;
   clear(): void;
   /** Hands every stroke to the view, for its next paint. */
   paint(): void;
@@ -139,6 +141,10 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
       for (const key of [...lives.keys()]) {
         if (key.startsWith(`${deviceIndex}:`)) finish(key, []);
       }
+    },
+
+    finish() {
+      for (const key of [...lives.keys()]) finish(key, []);
     },
 
     clear() {

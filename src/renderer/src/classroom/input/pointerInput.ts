@@ -53,6 +53,8 @@ export interface PointerInputHost {
 export interface PointerInput {
   /** Paints the live layers anew with the next frame. */
   redraw(): void;
+  /** Ends whatever the pointers are doing where they are now, and keeps what they wrote. */
+  finish(): void;
   /** Drops whatever the pointers are doing, and the selection: the page under them has changed. */
   clear(): void;
 }
@@ -303,7 +305,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   // A pen that lifted leaves its place with the next paint; the others need not be painted anew.
   ink.setPainter(schedulePaint, schedulePaint);
 
-  return { redraw, clear };
+  return {
+    redraw,
+    finish() {
+      for (const { last } of [...held.values()]) release(last);
+      ink.finish();
+    },
+    clear,
+  };
 }
 
 function pointerKind({ pointerType }: PointerEvent): PointerKind {
