@@ -3,7 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
 import type { ToHost, ToPage } from "./messages.ts";
-import { pack, unpack } from "./wire.ts";
+import { createUnpacker, type Packed, pack } from "./wire.ts";
 
 export interface PageLink {
   /** Where the page's preload script connects; only it knows the address. */
@@ -37,14 +37,22 @@ export async function listenForPages(): Promise<PageLinks> {
       const path = `/${randomUUID()}`;
       let socket: import("ws").WebSocket | undefined;
       /** Messages for a document whose preload script hasn't connected yet. */
-      let early: ReturnType<typeof pack>[] | undefined;
+      let early: Packed[] | undefined;
+
+      const send = ({ text, bytes }: Packed) => {
+        socket?.send(text);
+        // The program may go on using its bytes while the socket still waits.
+        for (const each of bytes) socket?.send(each.slice());
+      };
 
       pages.set(path, (opened) => {
         socket = opened;
-        for (const message of early ?? []) opened.send(message);
+        opened.binaryType = "arraybuffer";
+        early?.forEach(send);
         early = undefined;
-        opened.on("message", (data, isBinary) =>
-          receive(unpack(isBinary ? (data as Buffer) : String(data)) as ToHost),
+        const unpack = createUnpacker((message) => receive(message as ToHost));
+        opened.on("message", (data: ArrayBuffer, isBinary) =>
+          unpack(isBinary ? data : Buffer.from(data).toString()),
         );
         opened.on("close", () => {
           if (socket === opened) socket = undefined;
@@ -55,7 +63,7 @@ export async function listenForPages(): Promise<PageLinks> {
         address: `ws://127.0.0.1:${port}${path}`,
         send(message) {
           const packed = pack(message);
-          if (socket) socket.send(packed);
+          if (socket) send(packed);
           else early?.push(packed);
         },
         expectDocument() {

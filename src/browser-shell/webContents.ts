@@ -38,6 +38,8 @@ type OpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse;
 /** Pages ask here whether they may have a key; it looks like a file of theirs, so that their policy allows it. */
 const keysAddress = "file:///browser-shell/keys";
 
+const leavingMs = 1000;
+
 const ignoreEnd = () => {};
 let lastId = 0;
 
@@ -58,7 +60,8 @@ export function createWebContents(host: WebContentsHost): PageControl {
   let openHandler: OpenHandler | undefined;
   /** A load that the program asked for; pages' own wishes need its consent. */
   let loading: { finish(): void; fail(error: Error): void } | undefined;
-  let navigating = false;
+  /** A page asks the same question before it leaves as before its window closes. */
+  let leavingSince = Number.NEGATIVE_INFINITY;
   let painted = false;
   let destroyed = false;
 
@@ -79,6 +82,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     { requestId, request, frameId }: Protocol.Fetch.requestPausedPayload,
   ): void {
     const isMainFrame = frameId === mainFrame;
+    if (isMainFrame) leavingSince = Number.NEGATIVE_INFINITY;
     const event = createEvent({ url: request.url, isMainFrame, isSameDocument: false });
     if (!loading) {
       contents.emit("will-frame-navigate", event);
@@ -118,16 +122,15 @@ export function createWebContents(host: WebContentsHost): PageControl {
     session.on("Page.windowOpen", ({ url }) => {
       openedAddress = url;
     });
-    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
-      if (frameId === mainFrame && !navigationType.startsWith("sameDocument")) navigating = true;
-    });
-    session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === mainFrame) navigating = false;
-    });
-    session.on("Page.javascriptDialogOpening", ({ type }) => {
-      const closing = type === "beforeunload" && !navigating;
-      session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);
-      if (closing) host.onCloseRequest();
+    const leave = ({ frameId }: { frameId: string }) => {
+      if (frameId === mainFrame) leavingSince = performance.now();
+    };
+    session.on("Page.frameRequestedNavigation", leave);
+    session.on("Page.frameStartedNavigating", leave);
+    session.on("Page.javascriptDialogOpening", async ({ type }) => {
+      const closing = type === "beforeunload" && performance.now() - leavingSince > leavingMs;
+      await session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);
+      if (closing && !destroyed) host.onCloseRequest();
     });
     session.on("Fetch.requestPaused", (request) => {
       if (request.request.url.startsWith(keysAddress)) judgeKey(session, request);

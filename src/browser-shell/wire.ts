@@ -1,5 +1,5 @@
-// Structured copies of messages between the host and its pages: JSON, with marks for what JSON cannot hold.
-// Messages with bytes are binary: the length of the JSON, the JSON, then the bytes.
+// Structured copies of messages between the host and its pages. A message is a line of JSON, with marks for what
+// JSON cannot hold; bytes follow it as messages of their own, and how many there are stands in front of the JSON.
 
 type Mark =
   | ["undefined"]
@@ -7,7 +7,7 @@ type Mark =
   | ["date", number]
   | ["map" | "set" | "record", unknown]
   | ["error", string, string]
-  | ["bytes", string, number, number];
+  | ["bytes", string, number];
 
 const markKey = "$";
 
@@ -32,81 +32,62 @@ const kindOf = (value: object) => Object.prototype.toString.call(value).slice(8,
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && kindOf(value) === "Object";
 
-class Packer {
-  parts: Uint8Array[] = [];
-  size = 0;
-  marked = false;
+export interface Packed {
+  text: string;
+  bytes: Uint8Array[];
+}
 
-  mark(...mark: Mark): unknown {
-    this.marked = true;
+/** Throws for what cannot be copied, as functions and promises. */
+export function pack(message: unknown): Packed {
+  const bytes: Uint8Array[] = [];
+  let marked = false;
+
+  function mark(...mark: Mark): unknown {
+    marked = true;
     return { [markKey]: mark };
   }
 
-  bytes(kind: string, buffer: ArrayBufferLike, offset: number, length: number): unknown {
-    const start = this.size;
-    this.parts.push(new Uint8Array(buffer, offset, length));
-    this.size += length;
-    return this.mark("bytes", kind, start, length);
-  }
-
-  object(value: object): unknown {
-    if (Array.isArray(value)) return value.map((item) => this.pack(item));
+  function copyObject(value: object): unknown {
+    if (Array.isArray(value)) return value.map(copy);
     if (ArrayBuffer.isView(value)) {
-      return this.bytes(kindOf(value), value.buffer, value.byteOffset, value.byteLength);
+      const index = bytes.push(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) - 1;
+      return mark("bytes", kindOf(value), index);
     }
-    if (value instanceof Date) return this.mark("date", value.getTime());
-    if (value instanceof Map) return this.mark("map", this.pack([...value]));
-    if (value instanceof Set) return this.mark("set", this.pack([...value]));
-    if (value instanceof Error) return this.mark("error", value.name, value.message);
-    if (value instanceof ArrayBuffer) return this.bytes("ArrayBuffer", value, 0, value.byteLength);
+    if (value instanceof ArrayBuffer)
+      return mark("bytes", "ArrayBuffer", bytes.push(new Uint8Array(value)) - 1);
+    if (value instanceof Date) return mark("date", value.getTime());
+    if (value instanceof Map) return mark("map", copy([...value]));
+    if (value instanceof Set) return mark("set", copy([...value]));
+    if (value instanceof Error) return mark("error", value.name, value.message);
     if (!isRecord(value)) throw new Error("An object could not be cloned.");
-    const copy = Object.fromEntries(Object.entries(value).map(([key, item]) => [key, this.pack(item)]));
-    return markKey in copy ? this.mark("record", copy) : copy;
+    const record = Object.fromEntries(Object.entries(value).map(([key, item]) => [key, copy(item)]));
+    return markKey in record ? mark("record", record) : record;
   }
 
-  pack(value: unknown): unknown {
+  function copy(value: unknown): unknown {
     switch (typeof value) {
       case "string":
       case "boolean":
         return value;
       case "number":
         if (Number.isFinite(value) && !Object.is(value, -0)) return value;
-        return this.mark("number", Object.is(value, -0) ? "-0" : String(value));
+        return mark("number", Object.is(value, -0) ? "-0" : String(value));
       case "undefined":
-        return this.mark("undefined");
+        return mark("undefined");
       case "bigint":
-        return this.mark("bigint", String(value));
+        return mark("bigint", String(value));
       case "object":
-        return value === null ? null : this.object(value);
+        return value === null ? null : copyObject(value);
       default:
         throw new Error("An object could not be cloned.");
     }
   }
+
+  const json = JSON.stringify(copy(message));
+  return { text: marked ? `${bytes.length}${json}` : json, bytes };
 }
 
-/** Throws for what cannot be copied, as functions and promises. */
-export function pack(value: unknown): string | Uint8Array<ArrayBuffer> {
-  const packer = new Packer();
-  const packed = packer.pack(value);
-  const json = JSON.stringify(packed);
-  if (!packer.marked) return json;
-  const text = new TextEncoder().encode(json);
-  const message = new Uint8Array(4 + text.length + packer.size);
-  new DataView(message.buffer).setUint32(0, text.length);
-  message.set(text, 4);
-  let at = 4 + text.length;
-  for (const part of packer.parts) {
-    message.set(part, at);
-    at += part.length;
-  }
-  return message;
-}
-
-export function unpack(message: string | Uint8Array): unknown {
-  if (typeof message === "string") return JSON.parse(message);
-  const textEnd = 4 + new DataView(message.buffer, message.byteOffset).getUint32(0);
-  const bytes = message.subarray(textEnd);
-
+function restore(json: string, bytes: ArrayBuffer[]): unknown {
   const values = (record: object) =>
     Object.fromEntries(Object.entries(record).map(([key, item]) => [key, revive(item)]));
 
@@ -129,8 +110,8 @@ export function unpack(message: string | Uint8Array): unknown {
       case "error":
         return Object.assign(new Error(mark[2]), { name: mark[1] });
       case "bytes": {
-        const [, kind, start, length] = mark;
-        const { buffer } = new Uint8Array(bytes.subarray(start, start + length));
+        const [, kind, index] = mark;
+        const buffer = bytes[index] ?? new ArrayBuffer();
         if (isViewName(kind)) return new views[kind](buffer);
         return kind === "DataView" ? new DataView(buffer) : buffer;
       }
@@ -143,5 +124,31 @@ export function unpack(message: string | Uint8Array): unknown {
     return markKey in value ? unmark(value[markKey] as Mark) : values(value);
   }
 
-  return revive(JSON.parse(new TextDecoder().decode(message.subarray(4, textEnd))));
+  return revive(JSON.parse(json));
+}
+
+/** Puts arriving messages together again. */
+export function createUnpacker(receive: (message: unknown) => void): (data: string | ArrayBuffer) => void {
+  let json = "";
+  let missing = 0;
+  let bytes: ArrayBuffer[] = [];
+  return (data) => {
+    if (typeof data === "string") {
+      // Messages are arrays; without a number in front they hold nothing special.
+      const start = data.indexOf("[");
+      if (start === 0) {
+        receive(JSON.parse(data));
+        return;
+      }
+      json = data.slice(start);
+      missing = Number(data.slice(0, start));
+    } else {
+      bytes.push(data);
+      missing -= 1;
+    }
+    if (missing > 0) return;
+    const whole = bytes;
+    bytes = [];
+    receive(restore(json, whole));
+  };
 }

@@ -1,7 +1,7 @@
 import type { ContextBridge, IpcRenderer, IpcRendererEvent } from "electron";
 import type { PreloadSettings, ToHost, ToPage } from "../messages.ts";
 import type { Part } from "../part.ts";
-import { pack, unpack } from "../wire.ts";
+import { createUnpacker, type Packed, pack } from "../wire.ts";
 import { createCrossing } from "./crossing.ts";
 
 /** The preload script as a CommonJS module. */
@@ -12,17 +12,22 @@ type PageListener = (event: IpcRendererEvent, ...args: unknown[]) => void;
 function connect(address: string, receive: (message: ToPage) => void): (message: ToHost) => void {
   const socket = new WebSocket(address);
   socket.binaryType = "arraybuffer";
-  let early: ReturnType<typeof pack>[] | undefined = [];
+  const unpack = createUnpacker((message) => receive(message as ToPage));
+  socket.onmessage = ({ data }) => unpack(data);
+
+  let early: Packed[] | undefined = [];
+  const send = ({ text, bytes }: Packed) => {
+    socket.send(text);
+    for (const each of bytes) socket.send(each as Uint8Array<ArrayBuffer>);
+  };
   socket.onopen = () => {
-    for (const message of early ?? []) socket.send(message);
+    early?.forEach(send);
     early = undefined;
   };
-  socket.onmessage = ({ data }) =>
-    receive(unpack(typeof data === "string" ? data : new Uint8Array(data)) as ToPage);
   return (message) => {
     const packed = pack(message);
     if (early) early.push(packed);
-    else socket.send(packed);
+    else send(packed);
   };
 }
 
