@@ -117,7 +117,9 @@ export async function startShell(options: ShellOptions) {
     const port = await until("Chromium", () => {
       if (host.exitCode !== null) throw new Error(`The program ended with ${host.exitCode}:\n${output}`);
       try {
-        return readFileSync(portFile, "utf8").split("\n")[0];
+        // The file may be read while it is written; the port is whole once a second line follows.
+        const [port, path] = readFileSync(portFile, "utf8").split("\n");
+        return path ? port : undefined;
       } catch {
         return undefined;
       }

@@ -1,0 +1,29 @@
+import { boardFigures } from "./boards.ts";
+import { documentFigures, type Figure } from "./document.ts";
+import { inkFigures } from "./ink.ts";
+import { runtimeFigures } from "./runtime.ts";
+
+const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
+  runtime: runtimeFigures,
+  document: documentFigures,
+  ink: inkFigures,
+  boards: boardFigures,
+};
+
+/** Prints the figures of the named groups, else of all; false when one is over its limit. */
+export async function measure(names: string[]): Promise<boolean> {
+  let fine = true;
+  for (const [group, figures] of Object.entries(groups)) {
+    if (names.length > 0 && !names.includes(group)) continue;
+    console.log(`\n${group}`);
+    for (const { name, value, unit, atMost } of await figures()) {
+      const number = Number(value.toPrecision(3)).toLocaleString("en");
+      const limit = `at most ${atMost.toLocaleString("en")}`;
+      console.log(
+        `  ${name.padEnd(64)}${`${number} ${unit}`.padStart(12)}   ${value > atMost ? "OVER, " : ""}${limit}`,
+      );
+      if (value > atMost) fine = false;
+    }
+  }
+  return fine;
+}

@@ -1,0 +1,20 @@
+import { join, resolve } from "node:path";
+import { installDependencies, installSystemPackages } from "./setup.mjs";
+
+// node scripts/bench.mjs [groups of figures]
+
+const root = resolve(import.meta.dirname, "..");
+installDependencies();
+installSystemPackages(true);
+const { createServer } = await import("vite");
+const loader = await createServer({
+  configFile: false,
+  root,
+  logLevel: "warn",
+  appType: "custom",
+  server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+});
+const { measure } = await loader.ssrLoadModule(join(root, "bench/index.ts"));
+const fine = await measure(process.argv.slice(2));
+await loader.close();
+process.exit(fine ? 0 : 1);
