@@ -70,3 +70,35 @@ export async function draw(board: SimulatedBoard, movement: Movement): Promise<v
   }
   if (!stays) board.touch([contact(line.at(-1)!, false)]);
 }
+
+const hands = 6;
+/** A stroke of half a second and a moment in the air. */
+const strokeFrames = 100;
+const liftedFrames = 10;
+
+/** Six hands write loops, each on a line of its own; this is one of them at one frame. */
+function loops(id: number, frame: number): Contact {
+  const turn = (frame + id * 17) % (strokeFrames + liftedFrames);
+  const angle = turn / 8;
+  const word = Math.floor((frame + id * 17) / (strokeFrames + liftedFrames)) % 9;
+  return {
+    id,
+    x: 0.05 + word / 10 + (turn / strokeFrames) * 0.07 + 0.01 * Math.cos(angle),
+    y: (id + 0.5) / hands + 0.03 * Math.sin(angle),
+    pressed: turn < strokeFrames,
+  };
+}
+
+/**
+ * The boards report six writing hands each, 200 times a second. The height of the first contact counts the frames,
+ * from 1 to 100 and on from 1.
+ */
+export async function rush(boards: readonly SimulatedBoard[], seconds: number): Promise<void> {
+  const start = performance.now();
+  for (let frame = 0; frame < (seconds * 1000) / frameMs; frame++) {
+    const [first, ...others] = Array.from({ length: hands }, (_, id) => loops(id, frame));
+    for (const board of boards) board.touch([{ ...first!, height: 1 + (frame % 100) }, ...others]);
+    const ahead = start + (frame + 1) * frameMs - performance.now();
+    if (ahead > 1) await wait(ahead);
+  }
+}

@@ -1,5 +1,5 @@
 import { serveControls } from "../support/controls.ts";
-import { draw, type Movement } from "./hand.ts";
+import { draw, type Movement, rush } from "./hand.ts";
 import { type BoardTraits, SimulatedBoard } from "./simulatedBoard.ts";
 import { SimulatedHid } from "./simulatedHid.ts";
 
@@ -12,6 +12,7 @@ export const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
 
 const controls = {
   draw: (board: number, movement: Movement) => draw(boards[board]!, movement),
+  rush: (seconds: number) => rush(boards, seconds),
   press: (board: number, action: number) => boards[board]!.press(action),
   unplug: (board: number) => boards[board]!.unplug(),
   plug: (board: number) => boards[board]!.plug(),
