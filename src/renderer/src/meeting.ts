@@ -1,1 +1,3 @@
-export {};
+const { api } = window;
+
+api?.onExitRequested(() => api.quit());
