@@ -14,7 +14,7 @@ export interface Movement {
   /** With a felt eraser of 120 x 50 mm instead of a pen. */
   felt?: boolean;
   contactId?: number;
-  /** Where the board loses the contact; by default it lifts at the end. */
+  /** The contact is still down at the end. */
   stays?: boolean;
 }
 

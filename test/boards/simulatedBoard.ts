@@ -18,7 +18,7 @@ export interface BoardTraits {
 }
 
 /** How a board treats a command. */
-export type Manner = "answer" | "acknowledge" | "wrong" | "silent" | { afterMs: number };
+type Manner = "answer" | "acknowledge" | "wrong" | "silent" | { afterMs: number };
 
 /** What a board sees of a program that has opened it. */
 class OpenBoard extends EventEmitter {

@@ -3,7 +3,7 @@ import { createJobQueue } from "../../shared/jobQueue.ts";
 import type { HidAccess, HidDevice } from "./library.ts";
 import { createParser, type Outline } from "./parser.ts";
 
-export const replyWaitMs = 1200;
+const replyWaitMs = 1200;
 
 export interface LinkEvents {
   frame(points: BoardPoint[]): void;

@@ -27,15 +27,14 @@ export function isTargetPath(path: string): boolean {
 }
 
 /** The interface number in a Windows path; none for a device with a single interface. */
-export function interfaceNumber(path: string): number | null {
+function interfaceNumber(path: string): number | null {
   const digits = /&mi_(\d+)/i.exec(path)?.[1];
   return digits === undefined ? null : Number(digits);
 }
 
-export const keepOneInterface = (paths: string[]) =>
-  paths.filter((path) => (interfaceNumber(path) ?? 0) === 0);
+const keepOneInterface = (paths: string[]) => paths.filter((path) => (interfaceNumber(path) ?? 0) === 0);
 
-export function idsIn(path: string): { vendorId: number; productId: number } {
+function idsIn(path: string): { vendorId: number; productId: number } {
   const id = (name: string) =>
     Number.parseInt(new RegExp(`${name}_([0-9a-f]{4})`, "i").exec(path)?.[1] ?? "0", 16);
   return { vendorId: id("vid"), productId: id("pid") };
@@ -44,7 +43,7 @@ export function idsIn(path: string): { vendorId: number; productId: number } {
 const bufferTooSmall = 0x1a;
 
 /** The paths of the boards plugged in now; no device is opened. */
-export function presentBoardPaths(windows: WindowsHid): string[] {
+function presentBoardPaths(windows: WindowsHid): string[] {
   // A device that appears between the two calls makes the list longer than announced.
   for (let attempt = 0; attempt < 5; attempt++) {
     const size = windows.listLength();
@@ -60,7 +59,7 @@ export function presentBoardPaths(windows: WindowsHid): string[] {
 }
 
 /** A board's identity, and whether the board itself told it or only its path. */
-export function readOnce(windows: WindowsHid, path: string): { identity: BoardIdentity; remember: boolean } {
+function readOnce(windows: WindowsHid, path: string): { identity: BoardIdentity; remember: boolean } {
   const fallback = { identity: { path, ...idsIn(path), product: "", release: 0 }, remember: false };
   const handle = windows.open(path);
   if (handle === null) return fallback;
@@ -77,7 +76,7 @@ export function readOnce(windows: WindowsHid, path: string): { identity: BoardId
 type ListedDevice = Device & { path: string };
 
 /** One entry for each board: systems other than Windows list every top-level collection under one path. */
-export function linuxBoards(devices: ListedDevice[]): ListedDevice[] {
+function linuxBoards(devices: ListedDevice[]): ListedDevice[] {
   const ofBoards = devices.filter((device) => isBoardVendor(device.vendorId));
   const numbered = ofBoards.some((device) => device.interface === 0);
   const groups = new Map<string, ListedDevice[]>();

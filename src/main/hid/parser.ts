@@ -40,7 +40,7 @@ const u16 = (report: Uint8Array, at: number) => report[at]! | (report[at + 1]! <
 const groupsWithoutId = new Set([0xa9, 0xa8, 0xa5, 0xa3, 0xfe]);
 
 /** The 64-byte report with its id in front, which some systems cut off; none for anything else. */
-export function normalize(raw: Uint8Array): Uint8Array | null {
+function normalize(raw: Uint8Array): Uint8Array | null {
   if (raw.length >= reportLength && raw[0] === reportId) {
     return raw.length === reportLength ? raw : raw.subarray(0, reportLength);
   }
@@ -54,17 +54,16 @@ export function normalize(raw: Uint8Array): Uint8Array | null {
   return report;
 }
 
-export const isShortcut = (report: Uint8Array) =>
-  report[1] === 0xab && report[2] === 0x02 && report[3] === 0x0a;
+const isShortcut = (report: Uint8Array) => report[1] === 0xab && report[2] === 0x02 && report[3] === 0x0a;
 
-export function shortcutAction(report: Uint8Array): number | null {
+function shortcutAction(report: Uint8Array): number | null {
   if (report[5] !== 1) return null;
   if (report[28] === 1 && report[29] !== 255) return report[29]!;
   return report[6]! < 50 ? report[6]! : null;
 }
 
 /** Joins the parts of one contact's outline; a gap or a bad vertex drops it until it starts anew. */
-export function tryParseEraserHull(
+function tryParseEraserHull(
   report: Uint8Array,
   assemblies: Map<number, OutlineAssembly>,
 ): Outline | "incomplete" | null {
