@@ -42,7 +42,6 @@ async function openPage(
 ): Promise<PageTarget> {
   const browserContextId = await context;
   return engine().chromium.openPage({
-    newWindow: true,
     left: x,
     top: y,
     width,
@@ -95,6 +94,12 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     );
     if (options.fullscreen) this.setFullScreen(true);
     this.#paint(options.transparent ? "#00000000" : (options.backgroundColor ?? "#ffffff"));
+    this.#page
+      .then(({ closed }) => closed)
+      .then(() => {
+        if (!this.#destroyed) this.destroy();
+      })
+      .catch(() => {});
     openWindows.add(this);
     windowEvents.emit("created", this as unknown as ElectronWindow);
   }

@@ -1,17 +1,26 @@
 import { spawn } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { connectProtocol, type Protocol, type ProtocolConnection, type ProtocolSession } from "./protocol.ts";
 
 export interface PageTarget {
   id: string;
   session: ProtocolSession;
+  /** Settles when the page is gone, whoever closed it. */
+  closed: Promise<void>;
 }
+
+export type PageOptions = Pick<
+  Protocol.Target.createTargetParameters,
+  "left" | "top" | "width" | "height" | "browserContextId"
+>;
 
 export interface Chromium {
   headless: boolean;
   browser: ProtocolSession;
   /** A page that waits for runIfWaitingForDebugger before it does anything. */
-  openPage(options: Omit<Protocol.Target.createTargetParameters, "url">): Promise<PageTarget>;
+  openPage(options: PageOptions): Promise<PageTarget>;
   /** Hears of windows that a page tried to open; the shell closes them before they load anything. */
   onPopup(listener: (openerId: string) => void): void;
   end(): Promise<void>;
@@ -48,60 +57,92 @@ const ownSwitches = [
   "--autoplay-policy=no-user-gesture-required",
 ];
 
-function allSwitches({ profile, headless, switches }: ChromiumOptions): string[] {
-  const all = [...ownSwitches, `--user-data-dir=${profile}`];
+const requiredSwitches = ({ profile }: ChromiumOptions): string[] => [
+  `--user-data-dir=${profile}`,
+  // Chromium refuses to run its sandbox as root.
+  ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+];
+
+function allSwitches(options: ChromiumOptions): string[] {
+  const { headless, switches } = options;
+  const all = [...requiredSwitches(options), ...ownSwitches];
   if (headless) all.push("--headless", "--disable-gpu", "--hide-scrollbars");
   if (headless && !switches.some((each) => each.startsWith("--screen-info"))) {
     all.push("--screen-info={1920x1080}");
   }
-  // Chromium refuses to run its sandbox as root.
-  if (process.getuid?.() === 0) all.push("--no-sandbox", "--test-type");
   return [...all, ...switches];
 }
 
-/** Sessions of pages come as events, which may overtake the answer that names the page. */
-function watchTargets(browser: ProtocolConnection) {
-  const known = new Map<string, PageTarget>();
-  const awaited = new Map<string, (target: PageTarget) => void>();
+/** Hands out the sessions of new pages, and closes what pages themselves open. */
+function watchPages(browser: ProtocolConnection) {
+  const ignoreEnd = () => {};
+  const closings = new Map<string, () => void>();
+  let take: ((page: PageTarget) => void) | undefined;
+  let turn: Promise<unknown> = Promise.resolve();
   let onPopup: (openerId: string) => void = () => {};
 
   /** The opener stands still until its new window runs, so that one runs, but gets nothing to load. */
   function closePopup({ id, session }: PageTarget): void {
-    const steps = [
-      session.send("Fetch.enable"),
-      session.send("Runtime.runIfWaitingForDebugger"),
-      browser.send("Target.closeTarget", { targetId: id }),
-    ];
-    for (const step of steps) step.catch(() => {});
+    session.send("Fetch.enable").catch(ignoreEnd);
+    session.send("Runtime.runIfWaitingForDebugger").catch(ignoreEnd);
+    browser.send("Target.closeTarget", { targetId: id }).catch(ignoreEnd);
   }
 
   browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-    const target = { id: targetInfo.targetId, session: browser.session(sessionId) };
+    const closed = new Promise<void>((resolve) => closings.set(sessionId, resolve));
+    const page = { id: targetInfo.targetId, session: browser.session(sessionId), closed };
     if (targetInfo.openerId) {
-      closePopup(target);
+      closePopup(page);
       onPopup(targetInfo.openerId);
-      return;
+    } else if (take) {
+      take(page);
+      take = undefined;
+    } else {
+      page.session.send("Runtime.runIfWaitingForDebugger").catch(ignoreEnd);
     }
-    const take = awaited.get(target.id);
-    awaited.delete(target.id);
-    if (take) take(target);
-    else known.set(target.id, target);
+  });
+
+  browser.on("Target.detachedFromTarget", ({ sessionId }) => {
+    closings.get(sessionId)?.();
+    closings.delete(sessionId);
   });
 
   return {
     onPopup(listener: typeof onPopup): void {
       onPopup = listener;
     },
-    find(id: string): Promise<PageTarget> {
-      const target = known.get(id);
-      known.delete(id);
-      return target ? Promise.resolve(target) : new Promise((resolve) => awaited.set(id, resolve));
+    /** One after the other, since a new page doesn't tell who asked for it. */
+    next(open: () => Promise<unknown>): Promise<PageTarget> {
+      const page = turn.then(
+        () =>
+          new Promise<PageTarget>((resolve, reject) => {
+            take = resolve;
+            open().catch(reject);
+          }),
+      );
+      turn = page.catch(ignoreEnd);
+      return page;
     },
   };
 }
 
+/** A window of an application begins with a page of its own, which would push aside what is loaded too early. */
+async function loadFirstPage({ send, on }: ProtocolSession): Promise<void> {
+  const loaded = new Promise<void>((resolve) => on("Page.loadEventFired", () => resolve()));
+  await Promise.all([send("Page.enable"), send("Runtime.runIfWaitingForDebugger"), loaded]);
+}
+
+/** Pages here are in Chinese or English as their readers want it. */
+function forbidTranslation(profile: string): void {
+  const preferences = join(profile, "Default/Preferences");
+  if (existsSync(preferences)) return;
+  mkdirSync(dirname(preferences), { recursive: true });
+  writeFileSync(preferences, JSON.stringify({ translate: { enabled: false } }));
+}
+
 export async function launchChromium(options: ChromiumOptions, onEnd: () => void): Promise<Chromium> {
   const program = process.env.CHROMIUM_PATH ?? "chromium";
+  if (!options.headless) forbidTranslation(options.profile);
   const child = spawn(program, allSwitches(options), {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     // Ctrl+C in a terminal is for the host alone; Chromium ends when the host has closed the pipes.
@@ -113,7 +154,7 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
 
   const [, , , output, input] = child.stdio;
   const browser = connectProtocol(output as Writable, input as Readable);
-  const targets = watchTargets(browser);
+  const pages = watchPages(browser);
   await Promise.race([
     failed,
     browser.send("Target.setAutoAttach", {
@@ -128,10 +169,18 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
     headless: options.headless,
     browser,
     async openPage(page) {
-      const { targetId } = await browser.send("Target.createTarget", { url: "about:blank", ...page });
-      return targets.find(targetId);
+      if (options.headless || page.browserContextId) {
+        return pages.next(() =>
+          browser.send("Target.createTarget", { url: "about:blank", newWindow: true, ...page }),
+        );
+      }
+      // Only a window that Chromium takes for an application's comes without tabs and an address.
+      const args = [...requiredSwitches(options), "--app=data:text/html,"];
+      const opened = await pages.next(async () => spawn(program, args, { stdio: "ignore" }));
+      await loadFirstPage(opened.session);
+      return opened;
     },
-    onPopup: targets.onPopup,
+    onPopup: pages.onPopup,
     async end() {
       await browser.send("Browser.close").catch(() => {});
       await ended;

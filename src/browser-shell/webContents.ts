@@ -56,6 +56,8 @@ export function createWebContents(host: WebContentsHost): PageControl {
   const link = engine().links.open((message) => receiveFromPage(contents, message, link.send));
   let address = "";
   let mainFrame = "";
+  /** Chromium's name for the newest document; a window's first, empty one has none here. */
+  let documentId = "";
   let openedAddress = "";
   let openHandler: OpenHandler | undefined;
   /** A load that the program asked for; pages' own wishes need its consent. */
@@ -104,16 +106,23 @@ export function createWebContents(host: WebContentsHost): PageControl {
     });
   }
 
-  function follow({ frameId, name }: Protocol.Page.lifecycleEventPayload): void {
-    if (frameId !== mainFrame || !address) return;
+  function reportFirstPaint(): void {
+    if (painted) return;
+    painted = true;
+    host.onFirstPaint();
+  }
+
+  function follow({ loaderId, name }: Protocol.Page.lifecycleEventPayload): void {
+    if (loaderId !== documentId) return;
     if (name === "commit") {
       link.expectDocument();
+    } else if (name === "firstPaint") {
+      reportFirstPaint();
     } else if (name === "load") {
       loading?.finish();
       contents.emit("did-finish-load", createEvent({}));
-    } else if (name === "firstPaint" && !painted) {
-      painted = true;
-      host.onFirstPaint();
+      // On a real screen a window that nobody sees yet is minimised and doesn't paint.
+      if (!engine().chromium.headless) reportFirstPaint();
     }
   }
 
@@ -126,7 +135,12 @@ export function createWebContents(host: WebContentsHost): PageControl {
       if (frameId === mainFrame) leavingSince = performance.now();
     };
     session.on("Page.frameRequestedNavigation", leave);
-    session.on("Page.frameStartedNavigating", leave);
+    session.on("Page.frameStartedNavigating", (navigation) => {
+      leave(navigation);
+      const { frameId, loaderId, navigationType } = navigation;
+      if (address && frameId === mainFrame && !navigationType.startsWith("sameDocument"))
+        documentId = loaderId;
+    });
     session.on("Page.javascriptDialogOpening", async ({ type }) => {
       const closing = type === "beforeunload" && performance.now() - leavingSince > leavingMs;
       await session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);

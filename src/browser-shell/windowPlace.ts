@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
@@ -21,6 +22,8 @@ export interface WindowPlace {
 
 /** How often to look whether a person has minimised or restored the window. */
 const watchMs = 50;
+/** A window that hasn't changed after this never will. */
+const reachMs = 500;
 
 /** Where a window is and how it is shown; Chromium's own window follows, and is followed. */
 export function createWindowPlace(
@@ -36,7 +39,8 @@ export function createWindowPlace(
 
   const windowId = page.then(async ({ id }) => {
     const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: id });
-    await applyBounds(windowId);
+    if (isAway(place)) await reach(windowId, "minimized");
+    else await applyBounds(windowId);
     return windowId;
   });
   let work: Promise<unknown> = windowId;
@@ -45,17 +49,26 @@ export function createWindowPlace(
     work = work.then(async () => stopped || step(await windowId)).catch(() => {});
   };
 
-  /** A window that nobody has been shown yet stays out of sight, where there is one. */
-  function stateOf({ visible, minimized, fullScreen, maximized }: Place): Protocol.Browser.WindowState {
-    if (minimized || !(visible || headless)) return "minimized";
-    if (fullScreen) return "fullscreen";
-    return maximized ? "maximized" : "normal";
+  /** Chromium hides no windows, so where there is a screen a minimised one has to do. */
+  const isAway = ({ visible }: Place) => !visible && !headless;
+
+  function stateOf(place: Place): Protocol.Browser.WindowState {
+    if (place.minimized || isAway(place)) return "minimized";
+    if (place.fullScreen) return "fullscreen";
+    return place.maximized ? "maximized" : "normal";
+  }
+
+  /** Window managers take their time, and refuse to size a window that is still on its way. */
+  async function reach(windowId: number, windowState: Protocol.Browser.WindowState): Promise<void> {
+    await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+    const start = performance.now();
+    while ((await look(windowId)) !== windowState && performance.now() - start < reachMs) await wait(10);
   }
 
   async function applyBounds(windowId: number): Promise<void> {
     const { x: left, y: top, width, height } = bounds;
-    await browser.send("Browser.setWindowBounds", { windowId, bounds: { left, top } });
     await browser.send("Browser.setContentsSize", { windowId, width, height });
+    await browser.send("Browser.setWindowBounds", { windowId, bounds: { left, top } });
   }
 
   async function look(windowId: number): Promise<Protocol.Browser.WindowState> {
@@ -68,14 +81,10 @@ export function createWindowPlace(
   async function put(windowId: number, next: Place): Promise<void> {
     const windowState = stateOf(next);
     if (windowState !== stateOf(place)) {
-      const present = await look(windowId);
       // Chromium goes from one special state to another only by way of the normal one.
-      if (present !== "normal") {
-        await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
-      }
-      if (windowState === "normal") await applyBounds(windowId);
-      else await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
-      await look(windowId);
+      if ((await look(windowId)) !== "normal") await reach(windowId, "normal");
+      if (windowState === "normal" || isAway(place)) await applyBounds(windowId);
+      if (windowState !== "normal") await reach(windowId, windowState);
     }
     commit(next);
   }
@@ -93,9 +102,9 @@ export function createWindowPlace(
     // A window passes through other states on its way; what lasts is meant.
     const lasts = state === lastSeen;
     lastSeen = state;
-    if (state === expected || !lasts) return;
+    if (state === expected || !lasts || isAway(place)) return;
     if (state === "minimized") commit({ ...place, minimized: true });
-    else if (expected === "minimized") await put(windowId, { ...place, visible: true, minimized: false });
+    else if (expected === "minimized") await put(windowId, { ...place, minimized: false });
     else commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });
   }
 
