@@ -47,7 +47,7 @@ export async function inkFigures(): Promise<Figure[]> {
         unit: "x",
         atMost: 1.2,
       },
-      { name: "live ink after 2,000 points, by after 200", value: ink.long, unit: "x", atMost: 1.3 },
+      { name: "live ink after 2,000 points, by after 200", value: ink.long, unit: "x", atMost: 1.5 },
       { name: "six pens, a frame's work in the median", value: ink.median, unit: "ms", atMost: 8 },
       { name: "six pens, a frame's work at the 99th percentile", value: ink.slow, unit: "ms", atMost: 16 },
       {

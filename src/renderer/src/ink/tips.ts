@@ -22,7 +22,9 @@ export interface Tips {
   clear(): void;
 }
 
-interface Shown extends Tail {
+interface Shown {
+  stroke: Stroke;
+  points: StrokePoint[];
   /** One for each point. */
   nibs: Nib[];
   /** The board transform that it was painted with. */
@@ -157,22 +159,25 @@ export function createTips(wet: HTMLCanvasElement): Tips {
 
   function show(float: Float, { stroke, points }: Tail): void {
     const transform = Object.values(boardTransform()).join();
-    const before =
-      float.shown?.stroke === stroke && float.shown.transform === transform ? float.shown : undefined;
-    const kept = before ? sharedStart(before.points, points) : 0;
-    if (before && kept === points.length && kept === before.points.length) return;
-    const nibs = before ? before.nibs.slice(0, kept) : [];
-    for (let index = kept; index < points.length; index++) {
-      nibs.push(nibAt(stroke, points[index]!, paintedInkWidth));
-    }
-    const shown = { stroke, points: [...points], nibs, transform };
+    const known = float.shown?.stroke === stroke && float.shown.transform === transform;
+    const shown: Shown = known ? float.shown! : { stroke, transform, points: [], nibs: [] };
     float.shown = shown;
+    const kept = sharedStart(shown.points, points);
+    if (known && kept === points.length && kept === shown.points.length) return;
     const first = Math.max(0, kept - bendReach);
-    const changed = before && pixelsUnder(areaOf([...before.nibs.slice(first), ...nibs.slice(first)]));
-    if (changed && covers(float.place, changed)) {
+    const stale = shown.nibs.slice(first);
+    shown.points.length = kept;
+    shown.nibs.length = kept;
+    for (let index = kept; index < points.length; index++) {
+      const point = points[index]!;
+      shown.points.push(point);
+      shown.nibs.push(nibAt(stroke, point, paintedInkWidth));
+    }
+    const changed = pixelsUnder(areaOf([...stale, ...shown.nibs.slice(first)]));
+    if (known && covers(float.place, changed)) {
       repaint(float, shown, changed);
     } else {
-      place(float, pixelsUnder(areaOf(nibs)));
+      place(float, pixelsUnder(areaOf(shown.nibs)));
       repaint(float, shown, float.place);
     }
   }
