@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { Stroke, StrokePoint } from "../board/document.ts";
 import { createHistory } from "../board/history.ts";
 import { createDocument, currentPage } from "../board/pages.ts";
-import { createLiveInk } from "./liveInk.ts";
+import { createLiveInk, type LiveInk } from "./liveInk.ts";
 import { createPenTool } from "./penTool.ts";
 
 const at = (x: number, y = 0): StrokePoint => ({ x, y, pressure: 0.5 });
@@ -110,13 +110,16 @@ describe("live ink", () => {
     expect(ink.speck("1:0")).toBe(speck);
   });
 
-  it("paints the newest sample before the curve reaches it, and keeps what was painted", () => {
+  it.each<[string, (ink: LiveInk) => void]>([
+    ["its pen lifts", (ink) => ink.up("1:0", [at(90)])],
+    ["its board is pulled", (ink) => ink.endIndex(1)],
+  ])("paints the newest sample before the curve reaches it, and keeps that when %s", (_case, end) => {
     const { ink, strokes, write } = page;
-    write("7", 0, 30, 60, 90);
+    write("1:0", 0, 30, 60, 90);
     ink.paint();
     const painted = [...tips.values()][0]!;
     expect(painted.at(-1)!.x).toBeGreaterThan(85);
-    ink.up("7", [at(90)]);
+    end(ink);
     expect((strokes()[0] as Stroke).points).toEqual(painted);
   });
 });

@@ -75,7 +75,7 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
     const live = lives.get(key);
     if (!live) return;
     const { penId, stroke } = live;
-    pen.extend(penId, stroke, samples.length > 0 ? samples : stroke.points.slice(-1), true);
+    pen.extend(penId, stroke, samples, true);
     whileDrawing(key, stroke);
     lives.delete(key);
     const finished = beforeCommit(key, stroke);

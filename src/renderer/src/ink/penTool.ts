@@ -12,7 +12,7 @@ export interface PenTool {
     samples: readonly StrokePoint[],
     kind?: StrokeKind,
   ): LiveStroke;
-  /** Adds samples to the stroke; `flush` closes its curve at the last one. */
+  /** Adds samples to the stroke; `flush` closes its curve at the last one, or where the pen was last. */
   extend(penId: number, stroke: LiveStroke, samples: readonly StrokePoint[], flush: boolean): void;
   end(penId: number): void;
   clear(): void;
@@ -20,37 +20,43 @@ export interface PenTool {
   preview(penId: number, points: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
 
+interface Pen {
+  session: PenSession;
+  /** Its newest sample, which the curve has not reached yet. */
+  newest: StrokePoint | undefined;
+}
+
 export function createPenTool(): PenTool {
-  const sessions = new Map<number, PenSession>();
+  const pens = new Map<number, Pen>();
 
   return {
     begin(penId, pointer, color, size, samples, kind = "pen") {
       const stroke: LiveStroke = { color, size, kind, pointer, points: [] };
       for (const sample of samples) appendPoint(stroke.points, sample);
       const session = createPenSession(kind === "highlighter");
-      const last = stroke.points.at(-1);
-      if (last) session.seed(last);
-      sessions.set(penId, session);
+      const newest = stroke.points.at(-1);
+      if (newest) session.seed(newest);
+      pens.set(penId, { session, newest });
       return stroke;
     },
 
     extend(penId, stroke, samples, flush) {
-      const session = sessions.get(penId);
-      if (!session) return;
-      const end = samples.length - 1;
-      for (let index = 0; index <= end; index++) {
-        session.pushRaw(samples[index]!, flush && index === end, stroke.points);
-      }
+      const pen = pens.get(penId);
+      if (!pen) return;
+      const newest = samples.at(-1) ?? pen.newest;
+      for (const sample of samples.slice(0, -1)) pen.session.pushRaw(sample, false, stroke.points);
+      if (newest && (flush || samples.length > 0)) pen.session.pushRaw(newest, flush, stroke.points);
+      pen.newest = newest;
     },
 
     end(penId) {
-      sessions.delete(penId);
+      pens.delete(penId);
     },
 
     clear() {
-      sessions.clear();
+      pens.clear();
     },
 
-    preview: (penId, points, samples) => sessions.get(penId)?.preview(points, samples) ?? [...points],
+    preview: (penId, points, samples) => pens.get(penId)?.session.preview(points, samples) ?? [...points],
   };
 }

@@ -274,7 +274,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function finishHighlighter(pointerId: number, stroke: LiveStroke, samples: StrokePoint[]): void {
-    pen.extend(pointerId, stroke, samples.length > 0 ? samples : stroke.points.slice(-1), true);
+    pen.extend(pointerId, stroke, samples, true);
     pen.end(pointerId);
     if (stroke.points.length > 0) {
       history.remember(doc);
