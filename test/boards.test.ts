@@ -100,7 +100,8 @@ test("touching a board brings the first page back", async () => {
   await expect.poll(inked).toBeGreaterThan(100);
 });
 
-test("a board pulled in the middle of a stroke leaves a whole stroke, and writes again when it is back", async () => {
+test("a board pulled in the middle of a stroke leaves a whole stroke, and writes on there when it is back", async () => {
+  const pages = await page.locator("#page-label").textContent();
   await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]), stays: true });
   await boards.unplug(left);
   await boards.unplug(right);
@@ -113,6 +114,8 @@ test("a board pulled in the middle of a stroke leaves a whole stroke, and writes
   await page.locator("#hid-chrome").waitFor({ timeout: 6000 });
   await boards.draw(left, { line: line([0.2, 0.3], [0.8, 0.3]) });
   await expect.poll(async () => (await ink(0, 960)).top).toBeLessThan(435);
+  expect((await ink(0, 960)).bottom).toBe(stroke.bottom);
+  expect(await page.locator("#page-label").textContent()).toBe(pages);
 });
 
 test("the keys on a board act on the page", async () => {

@@ -193,10 +193,10 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     return slot.newPosition === null ? card : { ...card, position: slot.newPosition };
   }
 
-  function remember(cards: BoardCard[], found = cards.length): BoardRosterSnapshot {
+  function remember(cards: BoardCard[]): BoardRosterSnapshot {
     shown = cards.map(upToDate);
     seq += 1;
-    return { seq, found, boards: shown };
+    return { seq, found: shown.length, boards: shown };
   }
 
   /** Lists the boards and gives up those that are gone; none when the system refuses. */

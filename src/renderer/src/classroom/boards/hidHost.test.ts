@@ -38,7 +38,7 @@ function setUp() {
   doc.pages.push(createPage(), createPage());
   const history = createHistory();
   const card = (deviceIndex: number, position: number) =>
-    ({ deviceIndex, position, widthMm: 1600, heightMm: 900 }) as BoardCard;
+    ({ deviceIndex, position, ready: true, widthMm: 1600, heightMm: 900 }) as BoardCard;
   const roster = { seq: 1, found: 2, boards: [card(1, 1), card(2, 2)] };
   const settings = { eraserThreshold: 200, subBoardSinglePoint: false, layout2CrossProject: false };
   const view = { paintDry() {}, clearInk() {}, showHidEraser: vi.fn(), syncPen() {}, drawCommitted() {} };
@@ -150,15 +150,21 @@ describe("writing", () => {
     expect(strokes()).toEqual([[290, 380]]);
   });
 
-  test("a stroke is whole when its board is pulled, locked or moved to another slot", () => {
+  test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
     const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
+    const [board] = roster.boards as [BoardCard, BoardCard];
     draw(1, 0, 0.1, 0.2);
     host.setLocked(true);
     touch(1, 0, 0.9);
     host.setLocked(false);
     lift(1, 0, 0.9);
     draw(1, 0, 0.1, 0.2);
-    roster.boards[0]!.position = 2;
+    board.ready = null;
+    changeRoster();
+    board.ready = true;
+    changeRoster();
+    draw(1, 0, 0.8, 0.9);
+    board.position = 2;
     changeRoster();
     lift(1, 0, 0.2);
     draw(1, 0, 0.1, 0.2);
@@ -167,6 +173,7 @@ describe("writing", () => {
     expect(strokes()).toEqual([
       [100, 190],
       [100, 190],
+      [770, 860],
       [1060, 1150],
     ]);
   });

@@ -53,7 +53,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const held = new Map<string, Role>();
   /** Touches that only named their board; they write nothing until they lift. */
   const spent = new Set<string>();
-  /** The position that each board writes in. */
+  /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
 
@@ -85,9 +85,11 @@ export function createHidHost(options: HidHostOptions): HidHost {
   /** A stroke ends where its board was; it never runs on into another slot. */
   function syncRoster() {
     const { boards } = roster.current();
-    const present = new Map(boards.map((board) => [board.deviceIndex, place.shownPosition(board)]));
+    const present = new Map(
+      boards.map((board) => [board.deviceIndex, board.ready ? place.shownPosition(board) : 0]),
+    );
     for (const [deviceIndex, position] of known) {
-      if (present.get(deviceIndex) !== position) releaseDevice(deviceIndex);
+      if (position !== 0 && present.get(deviceIndex) !== position) releaseDevice(deviceIndex);
     }
     known = present;
   }

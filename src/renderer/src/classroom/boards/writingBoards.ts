@@ -31,15 +31,6 @@ export function createWritingBoards(host: WritingBoardsHost): WritingBoards {
   const place = { roster, canvas, settings };
 
   const zoom = createHidZoom({ ...place, changed: () => chrome.refresh(), repaint: board.repaint });
-  const chrome = createHidChrome({
-    roster,
-    doc,
-    history,
-    clearLive: board.release,
-    paint: board.paint,
-    updateLabel,
-    zoomed: zoom.zoomed,
-  });
   const input = createHidHost({
     ...place,
     ink,
@@ -60,6 +51,16 @@ export function createWritingBoards(host: WritingBoardsHost): WritingBoards {
     followZoom: zoom.follow,
     aiSnip: noAiSnip,
   });
+  // After the input: a board that leaves finishes its stroke before the page is noted as the boards left it.
+  const chrome = createHidChrome({
+    roster,
+    doc,
+    history,
+    finishWork: board.finishWork,
+    paint: board.paint,
+    updateLabel,
+    zoomed: zoom.zoomed,
+  });
 
   let locked = false;
   createHidShortcuts({
@@ -70,6 +71,7 @@ export function createWritingBoards(host: WritingBoardsHost): WritingBoards {
     history,
     refreshed() {
       board.paint();
+      selection.refresh();
       updateLabel();
     },
     zoomTo: zoom.zoomTo,

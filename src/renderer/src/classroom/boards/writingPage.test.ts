@@ -12,7 +12,7 @@ function setUp() {
   const keep = createWritingPage({
     doc,
     history: { remember },
-    clearLive: nothing,
+    finishWork: nothing,
     paint: nothing,
     updateLabel: nothing,
   });

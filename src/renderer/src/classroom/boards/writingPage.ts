@@ -5,7 +5,7 @@ import { createPage, maxPages } from "../../board/pages.ts";
 export interface WritingPageHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
-  clearLive(): void;
+  finishWork(): void;
   paint(): void;
   updateLabel(): void;
 }
@@ -47,7 +47,7 @@ export function createWritingPage(host: WritingPageHost): (boardsPlaced: boolean
     const first = doc.pages[0];
     if (!first || isBlank(first) || contentSig(first) === left) return true;
     if (doc.pages.length >= maxPages) return false;
-    host.clearLive();
+    host.finishWork();
     history.remember(doc);
     doc.pages.unshift(createPage());
     doc.pageIndex++;
