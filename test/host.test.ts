@@ -160,4 +160,16 @@ describe("with a running board", () => {
     expect(await program.startSecond()).toBe(0);
     await expect.poll(() => program.state(board)).toBe("fullscreen");
   });
+
+  test("a page whose process dies is loaded again", async () => {
+    const session = await board.context().newCDPSession(board);
+    session.send("Page.crash").catch(() => {});
+    await board.waitForEvent("crash");
+    const language = async () => {
+      const expression = "window.api.loadConfig().then(({ language }) => language)";
+      const { result } = await session.send("Runtime.evaluate", { expression, awaitPromise: true });
+      return result.value;
+    };
+    await expect.poll(language, { timeout: 5000 }).toBe("zh");
+  });
 });

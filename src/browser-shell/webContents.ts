@@ -141,6 +141,9 @@ export function createWebContents(host: WebContentsHost): PageControl {
       if (address && frameId === mainFrame && !navigationType.startsWith("sameDocument"))
         documentId = loaderId;
     });
+    session.on("Inspector.targetCrashed", () => {
+      contents.emit("render-process-gone", createEvent({}), { reason: "crashed", exitCode: 1 });
+    });
     session.on("Page.javascriptDialogOpening", async ({ type }) => {
       const closing = type === "beforeunload" && performance.now() - leavingSince > leavingMs;
       await session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);

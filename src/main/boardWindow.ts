@@ -16,6 +16,9 @@ export interface BoardHost {
   onReady(show: () => void): void;
 }
 
+/** A page that dies at every start must not keep the computer busy. */
+const restartDelayMs = 1000;
+
 const isWebAddress = (address: string) => /^https?:/i.test(address);
 
 /** The one window that shows a board page, over the whole of its display. */
@@ -51,6 +54,11 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     }
   }
 
+  /** Covering would show a window that still waits for the splash. */
+  function fit(): void {
+    if (movable()?.isVisible()) desktop.cover();
+  }
+
   /** The page is the person's work: nothing may take its place, and foreign pages never get its bridge. */
   function keepPage({ webContents }: BrowserWindow): void {
     webContents.on("will-frame-navigate", (event) => event.preventDefault());
@@ -60,12 +68,16 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     });
   }
 
+  const load = () => movable()?.loadFile(pageFile(edition.boardPage), { query: { v: app.getVersion() } });
+
   function open(backgroundColor: string): void {
     const opened = createPageWindow({
       ...screen.getPrimaryDisplay().bounds,
       show: false,
       frame: false,
       thickFrame: false,
+      // Windows would cut the board's corners off; on macOS the option stands in the way of full screen.
+      roundedCorners: process.platform === "darwin",
       simpleFullscreen: true,
       closable: false,
       backgroundColor,
@@ -80,21 +92,33 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     opened.on("close", (event) => {
       if (!quitting()) event.preventDefault();
     });
+    // A display may wake up with another size.
+    screen.on("display-metrics-changed", fit);
     opened.on("closed", () => {
+      screen.off("display-metrics-changed", fit);
       window = null;
       loaded = false;
     });
     opened.on("will-resize", (event) => event.preventDefault());
-    opened.on("unmaximize", desktop.unmaximized);
-    opened.on("leave-full-screen", desktop.leftFullScreen);
+    opened.on("unmaximize", desktop.cover);
+    // On Windows this comes while the window is still on its way.
+    opened.on("leave-full-screen", () => setImmediate(desktop.leftFullScreen));
     opened.on("minimize", desktop.minimized);
     opened.on("restore", desktop.restored);
     opened.once("ready-to-show", () => {
-      loaded = true;
       applyWindowIcon(opened, edition);
       onReady(show);
     });
-    opened.loadFile(pageFile(edition.boardPage), { query: { v: app.getVersion() } });
+    opened.webContents.on("did-finish-load", () => {
+      loaded = true;
+    });
+    // A dead page would go on covering the display, in a window that nobody can close.
+    opened.webContents.on("render-process-gone", (_event, { reason }) => {
+      console.error("[main] the board's page is gone:", reason);
+      loaded = false;
+      setTimeout(load, restartDelayMs);
+    });
+    load();
   }
 
   return {

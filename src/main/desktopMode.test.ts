@@ -131,7 +131,7 @@ test("the board covers its display again when something takes it out of full scr
 
   state.quitting = true;
   window.setFullScreen(false);
-  mode.unmaximized();
+  mode.cover();
   mode.showDesktop();
   vi.advanceTimersByTime(2000);
   expect(window.isFullScreen()).toBe(false);

@@ -115,9 +115,10 @@ export function createDesktopMode(host: DesktopModeHost) {
   }
 
   return {
+    /** Spreads the board over its display, unless it has stepped aside. */
     cover(): void {
-      const window = host.window();
-      if (window) screen.cover(window);
+      const window = boardInFront();
+      if (window && !window.isMinimized()) screen.cover(window);
     },
 
     /** To the desktop, or back again once the board has settled there. */
@@ -183,11 +184,6 @@ export function createDesktopMode(host: DesktopModeHost) {
         screen.uncover(window);
         window.minimize();
       }
-    },
-
-    unmaximized(): void {
-      const window = boardInFront();
-      if (window && !window.isMinimized()) screen.cover(window);
     },
   };
 }
