@@ -41,7 +41,7 @@ const splash = createSplash(edition);
 const board = createBoard({ edition, quitting: () => quitting, onReady: splash.boardReady });
 const config = createConfigStore({
   file: join(app.getPath("userData"), "config.json"),
-  folders: { desktop: app.getPath("desktop"), documents: app.getPath("documents") },
+  folders: { desktop: userFolder("desktop"), documents: userFolder("documents") },
   applyRunAtStartup: (enabled) => applyRunAtStartup(enabled, edition),
   onApplied({ language }) {
     setLanguage(language);
@@ -53,7 +53,7 @@ const config = createConfigStore({
 if (linux) {
   app.commandLine.appendSwitch("enable-transparent-visuals");
   app.commandLine.appendSwitch("class", edition.windowClass);
-  if (edition.meeting) app.setDesktopName(edition.windowClass);
+  app.setDesktopName(edition.windowClass);
 }
 process.on("uncaughtException", (error) => console.error("[main] uncaughtException", error));
 process.on("unhandledRejection", (error) => console.error("[main] unhandledRejection", error));
@@ -65,9 +65,18 @@ else app.quit();
 installAppMenu(edition);
 if (onlyInstance) app.whenReady().then(start);
 
+/** Windows knows no path of a folder that lies on a network out of reach. */
+function userFolder(name: "desktop" | "documents"): string {
+  try {
+    return app.getPath(name);
+  } catch {
+    return app.getPath("home");
+  }
+}
+
 async function start(): Promise<void> {
   applyDockIcon(edition);
-  app.setAppUserModelId(edition.appUserModelId);
+  if (process.platform === "win32") app.setAppUserModelId(edition.appUserModelId);
   restrictPermissions(session.defaultSession);
 
   registerFiles({ userData: app.getPath("userData"), shareDirectory: config.shareDirectory });
@@ -90,6 +99,7 @@ async function start(): Promise<void> {
     listen(channels.setMeetingPenLamp, boards.setMeetingPenLamp);
   }
   listen(channels.quit, quitApp);
+  listen(channels.holdExit, stopExitLimit);
   listen(channels.showDesktop, board.showDesktop);
   listen(channels.leaveDesktop, board.requestLeaveDesktop);
 
@@ -114,9 +124,14 @@ function endServices(): void {
   releaseRecordingIndicator();
 }
 
+function stopExitLimit(): void {
+  clearTimeout(exitLimit);
+  exitLimit = undefined;
+}
+
 function allowQuit(): void {
   quitting = true;
-  clearTimeout(exitLimit);
+  stopExitLimit();
   for (const window of pageWindows()) window.setClosable(true);
 }
 
@@ -127,20 +142,18 @@ function quitApp(): void {
   app.quit();
 }
 
-/** The system wants to end the program, as by Command+Q: the page saves its work first. */
-function askPageToExit(): boolean {
-  const window = board.loadedWindow();
+/** The system wants to end the program, as by Command+Q: the page saves its work first and then calls quitApp. */
+function letPageExit(event: Pick<Event, "preventDefault">): boolean {
+  const window = quitting ? null : board.loadedWindow();
   if (!window) return false;
+  event.preventDefault();
   push(window, channels.onExitRequested);
   exitLimit ??= setTimeout(quitApp, exitLimitMs);
   return true;
 }
 
 app.on("before-quit", (event) => {
-  if (!quitting && askPageToExit()) {
-    event.preventDefault();
-    return;
-  }
+  if (letPageExit(event)) return;
   endServices();
   boards.setMeetingPenLamp(null);
   allowQuit();
@@ -149,6 +162,8 @@ app.on("before-quit", (event) => {
 // The window of the chat pages may outlast the last page; without a listener Electron would quit on macOS too.
 app.on("window-all-closed", () => {});
 app.on("browser-window-created", (_event, window) => {
+  // Windows shuts down without the event above.
+  window.on("query-session-end", letPageExit);
   window.on("closed", () => {
     if (pageWindows().length > 0) return;
     shutdownVexilo();

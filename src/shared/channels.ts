@@ -63,6 +63,8 @@ export const channels = {
   quit: message<[]>("app:quit"),
   /** The system asks the program to end: the page saves its work and then calls quit itself. */
   onExitRequested: event<[]>("app:exit-requested"),
+  /** The page could not save its work and asks the person: the program waits for as long as that takes. */
+  holdExit: message<[]>("app:hold-exit"),
   sessionSave: request<[snapshot: SessionSnapshot], void>("session:save"),
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),
   sessionDelete: request<[], void>("session:delete"),

@@ -31,6 +31,7 @@ const api = {
   sessionDelete: async () => {
     session = null;
   },
+  holdExit: vi.fn(),
 };
 
 const strokeAt = (x: number): Stroke => ({
@@ -132,6 +133,7 @@ it.each([
   const asked = answer(choice);
   expect(await files.captureExit()).toBe(leaves);
   expect(asked).toEqual([text("message.save_fail_title")]);
+  expect(api.holdExit).toHaveBeenCalledOnce();
 });
 
 it.each([

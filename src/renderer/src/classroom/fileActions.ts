@@ -13,7 +13,14 @@ import { ask } from "../ui/prompt.ts";
 
 type FileApi = Pick<
   BoardApi,
-  "pickSave" | "writeSave" | "cancelSave" | "openBoard" | "sessionSave" | "sessionLoad" | "sessionDelete"
+  | "pickSave"
+  | "writeSave"
+  | "cancelSave"
+  | "openBoard"
+  | "sessionSave"
+  | "sessionLoad"
+  | "sessionDelete"
+  | "holdExit"
 >;
 
 export interface FileActionsHost {
@@ -219,6 +226,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       return true;
     } catch {
       // A full disk, say: the work would be gone without a word.
+      api.holdExit();
       return mayDropWork("message.save_fail_title");
     }
   }
