@@ -1,7 +1,11 @@
-import { BrowserWindow, type IpcMainInvokeEvent, ipcMain } from "electron";
+import { BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
 import type { EventChannel, MessageChannel, RequestChannel } from "../shared/channels.ts";
+import { isOwnPage } from "./appFiles.ts";
 
 type Answer<Result> = Result | Promise<Result>;
+
+/** Foreign pages have no bridge; one that breaks out of its process must not reach the host either. */
+const isHeard = ({ sender }: IpcMainEvent | IpcMainInvokeEvent) => isOwnPage(sender.getURL());
 
 /** Answers a page's request; a later answer to the same channel replaces this one. */
 export function answer<Args extends unknown[], Result>(
@@ -17,9 +21,10 @@ export function answerWindow<Args extends unknown[], Result>(
   handler: NoInfer<(window: BrowserWindow | null, ...args: Args) => Answer<Result>>,
 ): void {
   ipcMain.removeHandler(channel.name);
-  ipcMain.handle(channel.name, (event: IpcMainInvokeEvent, ...args) =>
-    handler(BrowserWindow.fromWebContents(event.sender), ...(args as Args)),
-  );
+  ipcMain.handle(channel.name, (event, ...args) => {
+    if (!isHeard(event)) throw new Error("foreign page");
+    return handler(BrowserWindow.fromWebContents(event.sender), ...(args as Args));
+  });
 }
 
 /** Hears what pages tell. */
@@ -27,7 +32,9 @@ export function listen<Args extends unknown[]>(
   channel: MessageChannel<Args>,
   handler: NoInfer<(...args: Args) => void>,
 ): void {
-  ipcMain.on(channel.name, (_event, ...args) => handler(...(args as Args)));
+  ipcMain.on(channel.name, (event, ...args) => {
+    if (isHeard(event)) handler(...(args as Args));
+  });
 }
 
 export function push<Payload extends [] | [unknown]>(

@@ -1,15 +1,5 @@
-import { sep } from "node:path";
-import { fileURLToPath } from "node:url";
 import type { Session } from "electron";
-import { pageFolder } from "./appFiles.ts";
-
-function isOwnPage(address: string): boolean {
-  try {
-    return fileURLToPath(address).startsWith(pageFolder + sep);
-  } catch {
-    return false;
-  }
-}
+import { isOwnPage } from "./appFiles.ts";
 
 /** Our own pages may record the screen and the microphone; nobody gets anything else. */
 export function isPermitted(permission: string, address: string, media: readonly string[]): boolean {
