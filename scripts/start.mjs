@@ -15,8 +15,10 @@ const { build, root } = await import("./build.mjs");
 await build();
 
 const app = join(root, "editions", edition);
+// Under Wayland the board could not step aside to the desktop and come back.
+const switches = process.platform === "linux" ? ["--ozone-platform=x11"] : [];
 const [program, first] = electron
-  ? [electron, []]
+  ? [electron, switches]
   : [process.execPath, [join(root, "out/browser-shell/main.js")]];
 const child = spawn(program, [...first, app, ...args], {
   stdio: "inherit",

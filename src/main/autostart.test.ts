@@ -15,7 +15,7 @@ test("the Linux desktop entry comes and goes with the setting", () => {
 Type=Application
 Name=Orvanta
 Comment=Orvanta
-Exec="/opt/My App/orvanta" --meeting
+Exec="/opt/My App/orvanta" --ozone-platform=x11 --meeting
 Icon=/opt/icon.png
 Terminal=false
 X-GNOME-Autostart-enabled=true

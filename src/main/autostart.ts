@@ -8,6 +8,9 @@ export interface AutostartPlaces {
   icon: string;
 }
 
+/** Wayland tells nobody when a window is minimised or restored, and the way back from the desktop hangs on it. */
+const engineSwitches = "--ozone-platform=x11";
+
 /** Linux desktops start what has an entry in this folder. */
 export function linuxAutostart(enabled: boolean, edition: Edition, places: AutostartPlaces): void {
   const file = join(places.home, ".config/autostart", `${edition.windowClass}.desktop`);
@@ -20,7 +23,7 @@ export function linuxAutostart(enabled: boolean, edition: Edition, places: Autos
     "Type=Application",
     `Name=${edition.name}`,
     `Comment=${edition.name}`,
-    `Exec="${places.executable}"${edition.meeting ? " --meeting" : ""}`,
+    `Exec="${places.executable}" ${engineSwitches}${edition.meeting ? " --meeting" : ""}`,
     `Icon=${places.icon}`,
     "Terminal=false",
     "X-GNOME-Autostart-enabled=true",

@@ -10,7 +10,8 @@ export function applyRunAtStartup(enabled: boolean, edition: Edition): void {
     if (process.platform === "linux") {
       const places = {
         home: app.getPath("home"),
-        executable: app.getPath("exe"),
+        // An AppImage runs from a folder that is gone afterwards.
+        executable: process.env.APPIMAGE ?? app.getPath("exe"),
         icon: windowIcon(edition),
       };
       linuxAutostart(enabled, edition, places);
