@@ -1,5 +1,5 @@
 import { mkdir } from "node:fs/promises";
-import { join } from "node:path";
+import { isAbsolute, join } from "node:path";
 
 export interface UserFolders {
   desktop: string;
@@ -16,7 +16,8 @@ const create = (folder: string) =>
 export async function findShareFolder(chosen: string | null, folders: UserFolders): Promise<string> {
   const standard = join(folders.desktop, "UserFile");
   const wanted = chosen?.trim() || standard;
-  if (await create(wanted)) return wanted;
+  // Part of a path would mean a folder beside the program.
+  if (isAbsolute(wanted) && (await create(wanted))) return wanted;
   if (wanted !== standard && (await create(standard))) return standard;
   return folders.documents;
 }

@@ -78,6 +78,7 @@ test("a share folder that can't be made gives way to the one on the desktop, the
   await store.load();
   const config = await store.save({ shareFolder: join(folder, "taken", "inside") });
   expect(config.shareFolder).toBe(join(folder, "Desktop", "UserFile"));
+  expect((await store.save({ shareFolder: "inside" })).shareFolder).toBe(config.shareFolder);
   await rm(join(folder, "Desktop"), { recursive: true });
   await writeFile(join(folder, "Desktop"), "");
   expect(await store.shareDirectory()).toBe(join(folder, "Documents"));

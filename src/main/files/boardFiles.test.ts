@@ -120,7 +120,7 @@ test("boards open as text and PDFs as bytes", async () => {
 test("the meeting's PDF of one minute replaces the one before", async () => {
   const files = createFiles();
   await expect(files.saveMeetingPdf(new Uint8Array())).rejects.toThrow("empty");
-  await files.saveMeetingPdf(new Uint8Array([1]));
+  await Promise.all([1, 1, 1].map((byte) => files.saveMeetingPdf(new Uint8Array([byte]))));
   const path = await files.saveMeetingPdf(new Uint8Array([2]));
   expect(await readdir(at("share"))).toEqual(["20260131-0905.pdf"]);
   expect(await readFile(path)).toEqual(Buffer.from([2]));

@@ -5,12 +5,12 @@ import { setTimeout as pause } from "node:timers/promises";
 /** On Windows a virus scanner may hold the target for a moment. */
 const retryMs = 100;
 
-/**
- * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
- * Two writes to one path must not run at the same time.
- */
+let writes = 0;
+
+/** Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was. */
 export async function replaceFile(path: string, data: string | Uint8Array): Promise<void> {
-  const temporary = `${path}.${process.pid}.tmp`;
+  writes += 1;
+  const temporary = `${path}.${process.pid}.${writes}.tmp`;
   await mkdir(dirname(path), { recursive: true });
   try {
     const file = await open(temporary, "w");
