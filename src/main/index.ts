@@ -99,7 +99,10 @@ async function start(): Promise<void> {
     listen(channels.setMeetingPenLamp, boards.setMeetingPenLamp);
   }
   listen(channels.quit, quitApp);
-  listen(channels.holdExit, stopExitLimit);
+  listen(channels.holdExit, () => {
+    stopExitLimit();
+    board.bringToFront();
+  });
   listen(channels.showDesktop, board.showDesktop);
   listen(channels.leaveDesktop, board.requestLeaveDesktop);
 
