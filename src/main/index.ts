@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { app, clipboard, session } from "electron";
+import { app, clipboard, type Event, session } from "electron";
 import { channels } from "../shared/channels.ts";
 import { installAppMenu } from "./appMenu.ts";
 import { createBoard } from "./boardWindow.ts";
@@ -146,7 +146,7 @@ function quitApp(): void {
 }
 
 /** The system wants to end the program, as by Command+Q: the page saves its work first and then calls quitApp. */
-function letPageExit(event: Pick<Event, "preventDefault">): boolean {
+function letPageExit(event: Event): boolean {
   const window = quitting ? null : board.loadedWindow();
   if (!window) return false;
   event.preventDefault();
