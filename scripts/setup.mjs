@@ -30,7 +30,11 @@ function dependenciesMatch() {
 function installDependencies() {
   if (dependenciesMatch()) return;
   console.log("Installing the dependencies ...");
-  execFileSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], { cwd: root, stdio: "inherit", shell: windows });
+  execFileSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+    cwd: root,
+    stdio: "inherit",
+    shell: windows,
+  });
 }
 
 /** @param {string} name */

@@ -16,17 +16,12 @@ export interface Description {
   main: string;
 }
 
-export interface AppHost {
-  folder: string;
-  description: Description;
-}
-
 const switchValue = (name: string) =>
   process.argv.find((each) => each.startsWith(`--${name}=`))?.slice(name.length + 3);
 
-export function createApp({ folder, description }: AppHost) {
-  let name = description.productName ?? description.name;
-  const folders = new Map<string, string>(Object.entries(systemFolders()));
+export function createApp(description: Description) {
+  const name = description.productName ?? description.name;
+  const folders = systemFolders();
   const switches: string[] = [];
   let quitting = false;
   let ended = false;
@@ -35,15 +30,12 @@ export function createApp({ folder, description }: AppHost) {
     becomeReady = resolve;
   });
 
-  const userData = () =>
-    folders.get("userData") ?? switchValue("user-data-dir") ?? join(folders.get("appData") ?? "", name);
+  const userData = switchValue("user-data-dir") ?? join(folders.appData, name);
 
   const commandLine = {
     appendSwitch(key: string, value?: string): void {
       switches.push(value ? `--${key}=${value}` : `--${key}`);
     },
-    hasSwitch: (key: string) =>
-      [...process.argv, ...switches].some((each) => each.split("=")[0] === `--${key}`),
   } satisfies Part<CommandLine>;
 
   async function end(code: number): Promise<void> {
@@ -66,22 +58,15 @@ export function createApp({ folder, description }: AppHost) {
     commandLine: commandLine as unknown as CommandLine,
     isPackaged: false,
     getName: () => name,
-    setName(wanted: string): void {
-      name = wanted;
-    },
     getVersion: () => description.version,
-    getAppPath: () => folder,
     getPath(key: Parameters<App["getPath"]>[0]): string {
-      const path = key === "userData" ? userData() : folders.get(key);
+      const path = new Map(Object.entries({ ...folders, userData })).get(key);
       if (path === undefined) throw new Error(`Failed to get '${key}' path`);
       return path;
     },
-    setPath(key: string, path: string): void {
-      folders.set(key, path);
-    },
     whenReady: () => ready,
     requestSingleInstanceLock: () =>
-      takeInstanceLock(userData(), ({ args, folder }) =>
+      takeInstanceLock(userData, ({ args, folder }) =>
         app.emit("second-instance", createEvent({}), args, folder, null),
       ),
     setAppUserModelId(): void {},
@@ -119,7 +104,7 @@ export function createApp({ folder, description }: AppHost) {
 
   return {
     app,
-    profile: () => join(userData(), "Chromium"),
+    profile: join(userData, "Chromium"),
     /** What the program and its caller want Chromium to know. */
     switches: () => [...process.argv.filter((each) => /^--(?!user-data-dir)/.test(each)), ...switches],
     hasEnded: () => ended,

@@ -60,7 +60,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   #control: PageControl;
   #place: WindowPlace;
   #closable: boolean;
-  #minimumSize = [0, 0];
   #destroyed = false;
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -149,10 +148,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     this.#place.change({ visible: true });
   }
 
-  hide(): void {
-    this.#place.change({ visible: false });
-  }
-
   isVisible(): boolean {
     return this.#place.now().visible;
   }
@@ -172,18 +167,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   isMinimized(): boolean {
     return this.#place.now().minimized;
-  }
-
-  maximize(): void {
-    this.#place.change({ maximized: true });
-  }
-
-  unmaximize(): void {
-    this.#place.change({ maximized: false });
-  }
-
-  isMaximized(): boolean {
-    return this.#place.now().maximized;
   }
 
   setFullScreen(fullScreen: boolean): void {
@@ -210,20 +193,10 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     return this.#place.bounds();
   }
 
-  setMinimumSize(width: number, height: number): void {
-    this.#minimumSize = [width, height];
-  }
-
-  getMinimumSize(): number[] {
-    return this.#minimumSize;
-  }
+  setMinimumSize(): void {}
 
   setClosable(closable: boolean): void {
     this.#closable = closable;
-  }
-
-  isClosable(): boolean {
-    return this.#closable;
   }
 
   setBackgroundColor(color: string): void {
@@ -231,10 +204,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   }
 
   setOpacity(): void {}
-
-  getOpacity(): number {
-    return 1;
-  }
 
   setIcon(): void {}
 

@@ -24,7 +24,7 @@ const hasDisplay =
 const headless = args.includes("--headless") || !hasDisplay;
 const desktop = headless ? remoteDesktop() : realDesktop;
 
-const life = createApp({ folder: appFolder, description });
+const life = createApp(description);
 const electron: Partial<Record<keyof typeof Electron, unknown>> = {
   app: life.app,
   BrowserWindow,
@@ -46,13 +46,23 @@ loader._load = (name, ...rest) => (name === "electron" ? electron : load(name, .
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => life.app.quit());
 load(join(appFolder, description.main));
 
-// A second start asks to quit at once and needs no browser for that.
-setImmediate(async () => {
-  if (life.hasEnded()) return;
+async function startPages(): Promise<void> {
   if (headless) console.log("The program runs without a window, as there is no display");
-  const options = { profile: life.profile(), headless, switches: life.switches() };
-  await startEngine(options, () => life.app.exit(1));
+  const options = { profile: life.profile, headless, switches: life.switches() };
+  await startEngine(options, () => {
+    if (!life.hasEnded()) console.error("Chromium has ended, and the program with it");
+    life.app.exit(1);
+  });
   engine().chromium.onPopup(reportPopup);
   await readDisplays();
   life.becomeReady();
+}
+
+// A second start asks to quit at once and needs no browser for that.
+setImmediate(() => {
+  if (life.hasEnded()) return;
+  startPages().catch((error) => {
+    console.error("Chromium can't be started:", error.message);
+    process.exit(1);
+  });
 });

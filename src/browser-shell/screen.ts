@@ -36,14 +36,12 @@ function getPrimaryDisplay(): Display {
   return primary;
 }
 
-const members = {
+/** The program listens for changes, which this runtime never sees. */
+export const screen = Object.assign(new EventEmitter(), {
   getPrimaryDisplay,
-  getAllDisplays: () => displays,
   getDisplayNearestPoint({ x, y }: Point): Display {
     const away = ({ bounds }: Display) =>
       Math.hypot(distance(x, bounds.x, bounds.width), distance(y, bounds.y, bounds.height));
     return displays.reduce((near, each) => (away(each) < away(near) ? each : near), getPrimaryDisplay());
   },
-} satisfies Part<Screen>;
-
-export const screen = Object.assign(new EventEmitter(), members);
+} satisfies Part<Screen>);

@@ -161,14 +161,18 @@ export async function startShell(options: ShellOptions) {
     output: () => output,
 
     /** The page whose file name matches, as soon as it is there. */
-    page: (file: RegExp): Promise<Page> =>
-      until(`a page like ${file}`, () => {
-        if (host.exitCode !== null) throw new Error(`The program ended with ${host.exitCode}:\n${output}`);
-        return browser
-          .contexts()
-          .flatMap((each) => each.pages())
-          .find((page) => file.test(page.url()));
-      }),
+    async page(file: RegExp): Promise<Page> {
+      const pages = () => browser.contexts().flatMap((each) => each.pages());
+      try {
+        return await until(`a page like ${file}`, () => {
+          if (host.exitCode !== null) throw new Error(`The program ended with ${host.exitCode}`);
+          return pages().find((page) => file.test(page.url()));
+        });
+      } catch (error) {
+        const addresses = pages().map((page) => page.url());
+        throw new Error(`${error}; there are ${JSON.stringify(addresses)}, and the host wrote:\n${output}`);
+      }
+    },
     state: async (page: Page) => (await windowOf(page)).bounds.windowState ?? "normal",
     minimize: (page: Page) => setState(page, "minimized"),
     restore: (page: Page) => setState(page, "normal"),
