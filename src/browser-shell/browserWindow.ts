@@ -98,7 +98,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
       .then(() => {
         if (!this.#destroyed) this.destroy();
       })
-      .catch(() => {});
+      .catch((error) => console.error("Chromium opens no window:", error.message));
     openWindows.add(this);
     windowEvents.emit("created", this as unknown as ElectronWindow);
   }
