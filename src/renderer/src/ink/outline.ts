@@ -28,15 +28,14 @@ const longestBend = 24;
 const sameSpot = 1e-3;
 const fullTurn = 2 * Math.PI;
 
-/** The way from one nib to the next. */
-interface Leg {
-  length: number;
-  /** Unit vector along the leg. */
-  x: number;
-  y: number;
-  /** Where the leg's edges touch a nib, as parts of its radius along the leg and to either side. */
-  along: number;
-  across: number;
+/** The way from one nib to the next; x and y are its unit vector. */
+interface Leg extends Point {
+  readonly length: number;
+  /** Half the angle between its two edges as they leave a nib's centre. */
+  readonly spread: number;
+  /** Where its edges touch a nib of radius 1. */
+  readonly left: Point;
+  readonly right: Point;
 }
 
 /** x and y in turn. */
@@ -63,12 +62,20 @@ export function nibsAlong(stroke: Stroke, widthAt: InkWidth): Nib[] {
 }
 
 function legBetween(from: Nib, to: Nib): Leg {
-  const x = to.x - from.x;
-  const y = to.y - from.y;
-  const length = Math.sqrt(x * x + y * y);
+  const length = Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
+  const x = (to.x - from.x) / length;
+  const y = (to.y - from.y) / length;
   // Where one nib covers the other, both edges lie on the line through them.
   const along = Math.min(1, Math.max(-1, (from.radius - to.radius) / length));
-  return { length, x: x / length, y: y / length, along, across: Math.sqrt(1 - along * along) };
+  const across = Math.sqrt(1 - along * along);
+  return {
+    x,
+    y,
+    length,
+    spread: Math.acos(along),
+    left: { x: x * along - y * across, y: y * along + x * across },
+    right: { x: x * along + y * across, y: y * along - x * across },
+  };
 }
 
 /** The direction in which the way runs through a nib; none where it turns a corner. */
@@ -107,22 +114,20 @@ function addBend(way: Nib[], from: Nib, to: Nib, leg: Leg, start: Point, end: Po
 
 /** Fast ink has its points far apart; this is the way from `first` to `last` that runs smoothly through them. */
 function smoothWay(nibs: readonly Nib[], first: number, last: number): Nib[] {
+  const start = Math.max(0, first - 1);
+  const guides = nibs.slice(start, last + 2);
+  const legs = guides.slice(1).map((nib, index) => legBetween(guides[index]!, nib));
+  const directions = guides.map((_, index) => directionAt(legs[index - 1], legs[index]));
   const way: Nib[] = [];
-  let before = first > 0 ? legBetween(nibs[first - 1]!, nibs[first]!) : undefined;
-  let after: Leg | undefined;
-  let start: Point | undefined;
-  for (let index = first; index < last; index++) {
-    const from = nibs[index]!;
-    const to = nibs[index + 1]!;
-    const following = nibs[index + 2];
-    const leg = after ?? legBetween(from, to);
-    if (index === first) start = directionAt(before, leg);
-    after = following && legBetween(to, following);
-    const end = directionAt(leg, after);
+  for (let index = first - start; index < last - start; index++) {
+    const from = guides[index]!;
+    const leg = legs[index]!;
+    const leaving = directions[index];
+    const reaching = directions[index + 1];
     way.push(from);
-    if (start && end && leg.length <= longestBend) addBend(way, from, to, leg, start, end);
-    before = leg;
-    start = end;
+    if (leaving && reaching && leg.length <= longestBend) {
+      addBend(way, from, guides[index + 1]!, leg, leaving, reaching);
+    }
   }
   way.push(nibs[last]!);
   return way;
@@ -132,50 +137,46 @@ function longestArc(radius: number): number {
   return Math.min(longestStep, Math.sqrt((8 * tolerance) / radius));
 }
 
-function addArc(vertices: Vertices, nib: Nib, start: number, sweep: number): void {
+/** The offset is in radii. */
+function addVertex(vertices: Vertices, { x, y, radius }: Nib, offsetX: number, offsetY: number): void {
+  vertices.push(x + radius * offsetX, y + radius * offsetY);
+}
+
+function addArc(vertices: Vertices, nib: Nib, from: Point, sweep: number): void {
+  const start = Math.atan2(from.y, from.x);
   const steps = Math.max(1, Math.ceil(Math.abs(sweep) / longestArc(nib.radius)));
   for (let step = 0; step <= steps; step++) {
     const angle = start + (sweep * step) / steps;
-    vertices.push(nib.x + nib.radius * Math.cos(angle), nib.y + nib.radius * Math.sin(angle));
+    addVertex(vertices, nib, Math.cos(angle), Math.sin(angle));
   }
 }
 
-/** One side of a joint: round where the legs part; through the middle where they overlap, which leaves no hole. */
-function addCorner(vertices: Vertices, nib: Nib, start: number, sweep: number, parting: boolean): void {
-  if (parting) {
-    addArc(vertices, nib, start, sweep);
-    return;
-  }
-  const { x, y, radius } = nib;
-  const end = start + sweep;
-  vertices.push(x + radius * Math.cos(start), y + radius * Math.sin(start), x, y);
-  vertices.push(x + radius * Math.cos(end), y + radius * Math.sin(end));
+/** Where the edges of two legs overlap, the polygon runs through the nib's middle, which leaves no hole. */
+function addOverlap(vertices: Vertices, nib: Nib, from: Point, to: Point): void {
+  addVertex(vertices, nib, from.x, from.y);
+  addVertex(vertices, nib, 0, 0);
+  addVertex(vertices, nib, to.x, to.y);
+}
+
+function gapBetween(one: Point, other: Point): number {
+  return Math.abs(one.x - other.x) + Math.abs(one.y - other.y);
 }
 
 function addJoint(left: Vertices, right: Vertices, nib: Nib, before: Leg, after: Leg): void {
-  const { x, y, radius } = nib;
-  const leftX = before.x * before.along - before.y * before.across;
-  const leftY = before.y * before.along + before.x * before.across;
-  const rightX = before.x * before.along + before.y * before.across;
-  const rightY = before.y * before.along - before.x * before.across;
-  const nextLeftX = after.x * after.along - after.y * after.across;
-  const nextLeftY = after.y * after.along + after.x * after.across;
-  const nextRightX = after.x * after.along + after.y * after.across;
-  const nextRightY = after.y * after.along - after.x * after.across;
-  const gap = Math.max(
-    Math.abs(nextLeftX - leftX) + Math.abs(nextLeftY - leftY),
-    Math.abs(nextRightX - rightX) + Math.abs(nextRightY - rightY),
-  );
+  const gap = Math.max(gapBetween(before.left, after.left), gapBetween(before.right, after.right));
   // A gentle turn needs one vertex on each side, as long as the inner edge does not run backwards.
-  if (gap < longestArc(radius) && radius * gap < Math.min(before.length, after.length)) {
-    left.push(x + (radius * (leftX + nextLeftX)) / 2, y + (radius * (leftY + nextLeftY)) / 2);
-    right.push(x + (radius * (rightX + nextRightX)) / 2, y + (radius * (rightY + nextRightY)) / 2);
+  if (gap < longestArc(nib.radius) && nib.radius * gap < Math.min(before.length, after.length)) {
+    addVertex(left, nib, (before.left.x + after.left.x) / 2, (before.left.y + after.left.y) / 2);
+    addVertex(right, nib, (before.right.x + after.right.x) / 2, (before.right.y + after.right.y) / 2);
     return;
   }
   const turn = Math.atan2(before.x * after.y - before.y * after.x, before.x * after.x + before.y * after.y);
-  const narrowing = Math.acos(before.along) - Math.acos(after.along);
-  addCorner(left, nib, Math.atan2(leftY, leftX), turn - narrowing, turn < narrowing);
-  addCorner(right, nib, Math.atan2(rightY, rightX), turn + narrowing, turn > -narrowing);
+  const leftSweep = turn + after.spread - before.spread;
+  const rightSweep = turn + before.spread - after.spread;
+  if (leftSweep < 0) addArc(left, nib, before.left, leftSweep);
+  else addOverlap(left, nib, before.left, after.left);
+  if (rightSweep > 0) addArc(right, nib, before.right, rightSweep);
+  else addOverlap(right, nib, before.right, after.right);
 }
 
 /**
@@ -195,24 +196,15 @@ export function traceOutline(
   const right: Vertices = [];
   let nib = way[0]!;
   let before: Leg | undefined;
-  for (let index = 1; index < way.length; index++) {
-    const next = way[index]!;
+  for (const next of way.slice(1)) {
     const leg = legBetween(nib, next);
-    if (before) {
-      addJoint(left, right, nib, before, leg);
-    } else {
-      const edge = Math.acos(leg.along);
-      addArc(left, nib, Math.atan2(leg.y, leg.x) - edge, 2 * edge - fullTurn);
-    }
+    if (before) addJoint(left, right, nib, before, leg);
+    else addArc(left, nib, leg.right, 2 * leg.spread - fullTurn);
     nib = next;
     before = leg;
   }
-  if (before) {
-    const edge = Math.acos(before.along);
-    addArc(left, nib, Math.atan2(before.y, before.x) + edge, -2 * edge);
-  } else {
-    addArc(left, nib, 0, -fullTurn);
-  }
+  if (before) addArc(left, nib, before.left, -2 * before.spread);
+  else addArc(left, nib, { x: 1, y: 0 }, -fullTurn);
 
   path.moveTo(left[0]!, left[1]!);
   for (let index = 2; index < left.length; index += 2) path.lineTo(left[index]!, left[index + 1]!);
