@@ -98,12 +98,33 @@ describe.each([1, 1.5])("on a display with %d pixels for each dip", (deviceScale
   });
 });
 
-describe("highlighters and groove", () => {
+describe("full pages, highlighters and the groove", () => {
   let source: SourcePage;
   beforeAll(async () => {
     source = await openSourcePage({ width: 640, height: 400 });
   });
   afterAll(() => source.close());
+
+  test("a very full page appears whole, also when somebody erases and writes meanwhile", async () => {
+    const { page } = source;
+    await newBoard(source);
+    await page.evaluate(() => {
+      const { board } = window;
+      const { points, ...line } = board.write((t) => [10 + 60 * t, 20 + 9 * Math.sin(9 * t)]);
+      board.page.strokes = Array.from({ length: 3000 }, (_, index) => {
+        const [dx, dy] = [(index * 37) % 560, (index * 7) % 350];
+        return { ...line, points: points.map(({ x, y, pressure }) => ({ x: x + dx, y: y + dy, pressure })) };
+      });
+      board.view.turnTo(board.page);
+      board.erase((t) => [640 * t, 100]);
+      board.view.turnTo({ ...board.page, strokes: [] });
+      board.view.turnTo(board.page);
+      board.commit(board.write((t) => [640 * t, 400 * t], { color: "#ff0000" }));
+    });
+    const appeared = await page.screenshot();
+    await page.evaluate(() => window.board.repaint());
+    expect(await difference(page, appeared, await page.screenshot())).toEqual({ count: 0, worst: 0 });
+  });
 
   test("a highlighter is even where it crosses itself and darker only under another one", async () => {
     await newBoard(source);

@@ -108,7 +108,8 @@ export function createBoard({ settings, tool, onPress, beforePaint }: BoardHost)
 
   function paint() {
     beforePaint();
-    paintStill();
+    view.turnTo(selection.still(currentPage(doc)));
+    texts.paint();
     input.redraw();
   }
 

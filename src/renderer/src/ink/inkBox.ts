@@ -22,6 +22,15 @@ export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
   return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
 }
 
+/** The box around all of them. */
+export function around(all: readonly Bounds[]): Bounds {
+  const corners = all.flatMap(({ x, y, w, h }) => [
+    { x, y },
+    { x: x + w, y: y + h },
+  ]);
+  return pointBounds(corners) ?? { x: 0, y: 0, w: 0, h: 0 };
+}
+
 export function overlap(a: Bounds, b: Bounds): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
 }

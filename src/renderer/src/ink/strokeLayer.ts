@@ -1,6 +1,6 @@
 import type { Stroke } from "../board/document.ts";
 import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../board/zoom.ts";
-import { inkBox, overlap, pixelsUnder } from "./inkBox.ts";
+import { around, inkBox, overlap, pixelsUnder } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 export interface Backdrop {
@@ -15,6 +15,8 @@ export interface Backdrop {
  */
 export interface StrokeLayer {
   show(strokes: readonly Stroke[], backdrop?: Backdrop): void;
+  /** The same for another page: a very full one appears over some frames instead of holding one up. */
+  turnTo(strokes: readonly Stroke[], backdrop?: Backdrop): void;
   /** Paints one more stroke on top. */
   add(stroke: Stroke): void;
   /** After the bitmap was cleared. */
@@ -28,8 +30,11 @@ interface Shown {
   transform: string;
 }
 
-/** From so many changed strokes on, everything is painted anew. */
-const manyChanges = 100;
+/** More changed places than this are mended as one. */
+const manyPlaces = 100;
+
+/** Time in ms that the strokes of a page that appears may take of one frame. */
+const frameShare = 8;
 
 /** The strokes that only one of the lists has; none when the others changed their order. */
 function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke[] | undefined {
@@ -50,15 +55,31 @@ export function createStrokeLayer(
   const surface = canvas.getContext("2d")!;
   const scratchSurface = scratch.getContext("2d")!;
   let shown: Shown | undefined;
+  /** How many of its strokes are painted. */
+  let painted = 0;
+  let frame = 0;
 
   function paintOn(target: Surface, strokes: readonly Stroke[], backdrop: Backdrop | undefined): void {
     if (backdrop) target.drawImage(backdrop.picture, 0, 0, backdrop.width, backdrop.height);
     for (const stroke of strokes) paint(target, stroke);
   }
 
-  function paintWhole({ strokes, backdrop }: Shown): void {
+  function paintRest(until = Number.POSITIVE_INFINITY): void {
+    cancelAnimationFrame(frame);
+    const strokes = shown?.strokes ?? [];
+    while (painted < strokes.length && performance.now() < until) paint(surface, strokes[painted++]!);
+    if (painted < strokes.length) frame = requestAnimationFrame(paintSome);
+  }
+
+  function paintSome(): void {
+    paintRest(performance.now() + frameShare);
+  }
+
+  function begin(next: Shown): void {
+    shown = next;
+    painted = 0;
     clearBoard(surface, canvas);
-    paintOn(surface, strokes, backdrop);
+    paintOn(surface, [], next.backdrop);
   }
 
   /**
@@ -66,7 +87,8 @@ export function createStrokeLayer(
    * soft edges painted through a clip differ a little from the rest of the stroke.
    */
   function mend({ strokes, backdrop }: Shown, changed: readonly Stroke[]): void {
-    const places = changed.map(inkBox);
+    const boxes = changed.map(inkBox);
+    const places = boxes.length > manyPlaces ? [around(boxes)] : boxes;
     const touched = strokes.filter((stroke) => places.some((place) => overlap(place, inkBox(stroke))));
     if (scratch.width !== canvas.width) scratch.width = canvas.width;
     if (scratch.height !== canvas.height) scratch.height = canvas.height;
@@ -81,32 +103,48 @@ export function createStrokeLayer(
     applyBoardTransform(surface);
   }
 
+  function change(strokes: readonly Stroke[], backdrop: Backdrop | undefined, turning: boolean): void {
+    const next: Shown = {
+      strokes: [...strokes],
+      backdrop,
+      transform: Object.values(boardTransform()).join(),
+    };
+    const sameGround =
+      shown?.transform === next.transform &&
+      shown.backdrop?.picture === backdrop?.picture &&
+      shown.backdrop?.width === backdrop?.width &&
+      shown.backdrop?.height === backdrop?.height;
+    const before = shown?.strokes ?? [];
+    const changed = sameGround ? difference(before, strokes) : undefined;
+    if (changed?.length === 0) return;
+    const allNew = changed?.length === before.length + strokes.length;
+    // A page of which something stays must not blink.
+    if (changed && !(turning && allNew)) {
+      paintRest();
+      shown = next;
+      painted = strokes.length;
+      mend(next, changed);
+    } else {
+      begin(next);
+      if (turning) paintSome();
+      else paintRest();
+    }
+  }
+
   canvas.addEventListener("contextrestored", () => {
-    if (shown) paintWhole(shown);
+    if (!shown) return;
+    begin(shown);
+    paintRest();
   });
 
   return {
-    show(strokes, backdrop) {
-      const next: Shown = {
-        strokes: [...strokes],
-        backdrop,
-        transform: Object.values(boardTransform()).join(),
-      };
-      const sameGround =
-        shown?.transform === next.transform &&
-        shown.backdrop?.picture === backdrop?.picture &&
-        shown.backdrop?.width === backdrop?.width &&
-        shown.backdrop?.height === backdrop?.height;
-      const changed = shown && sameGround ? difference(shown.strokes, next.strokes) : undefined;
-      shown = next;
-      if (!changed || changed.length > manyChanges) paintWhole(next);
-      else if (changed.length > 0) mend(next, changed);
-    },
+    show: (strokes, backdrop) => change(strokes, backdrop, false),
+    turnTo: (strokes, backdrop) => change(strokes, backdrop, true),
 
     add(stroke) {
       applyBoardTransform(surface);
-      paint(surface, stroke);
       shown?.strokes.push(stroke);
+      paintRest();
     },
 
     forget() {

@@ -22,6 +22,8 @@ export interface BoardView {
   resize(): void;
   /** Shows the page's finished ink. */
   paintDry(page: BoardPage): void;
+  /** The same for a page that comes into view, where very much ink may take some frames. */
+  turnTo(page: BoardPage): void;
   /** Adds a finished pen stroke on top. */
   drawCommitted(stroke: Stroke): void;
   commitHighlighter(stroke: Stroke): void;
@@ -62,6 +64,18 @@ export function createView(
     restCanvas(hlLive, false);
   }
 
+  function showPage(page: BoardPage, how: "show" | "turnTo"): void {
+    keepPagePictures(page);
+    const view = boardBox(hl);
+    const marks = page.strokes.filter(({ kind }) => kind === "highlighter");
+    const picture = pageBackground(page);
+    const width = page.width >= 1 ? page.width : view.width;
+    const height = page.height >= 1 ? page.height : view.height;
+    highlighters[how](marks, picture && { picture, width, height });
+    pens[how](page.strokes.filter(({ kind }) => kind !== "highlighter"));
+    restCanvas(hl, marks.length > 0 || !!page.backgroundImage);
+  }
+
   return {
     resize() {
       for (const layer of [hl, hlLive, dry, wet]) {
@@ -74,17 +88,8 @@ export function createView(
       clearLive();
     },
 
-    paintDry(page) {
-      keepPagePictures(page);
-      const view = boardBox(hl);
-      const marks = page.strokes.filter(({ kind }) => kind === "highlighter");
-      const picture = pageBackground(page);
-      const width = page.width >= 1 ? page.width : view.width;
-      const height = page.height >= 1 ? page.height : view.height;
-      highlighters.show(marks, picture && { picture, width, height });
-      pens.show(page.strokes.filter(({ kind }) => kind !== "highlighter"));
-      restCanvas(hl, marks.length > 0 || !!page.backgroundImage);
-    },
+    paintDry: (page) => showPage(page, "show"),
+    turnTo: (page) => showPage(page, "turnTo"),
 
     drawCommitted: pens.add,
 
