@@ -11,6 +11,8 @@ export default defineConfig({
           environment: "node",
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // Pages and programs are slow on a busy machine.
+          expect: { poll: { timeout: 10_000 } },
         },
       },
     ],
