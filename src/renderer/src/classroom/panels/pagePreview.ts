@@ -72,6 +72,8 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
   const list = element("div", { class: "page-list" });
   const panel = element("div", { id: "page-preview", hidden: true }, list);
   const cards: Card[] = [];
+  const near = new Set<Element>();
+  const watcher = new IntersectionObserver(noteNear, { root: list, rootMargin: "150px 0px" });
   let landing = -1;
   let paintsSoon = false;
   let releaseEscape = () => {};
@@ -98,11 +100,16 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
 
   /** Only what differs is written: a hundred cards would take a frame to lay out. */
   function syncCards(): void {
-    while (cards.length > doc.pages.length) cards.pop()?.root.remove();
+    for (const { root } of cards.splice(doc.pages.length)) {
+      watcher.unobserve(root);
+      near.delete(root);
+      root.remove();
+    }
     while (cards.length < doc.pages.length) {
       const card = createCard(cards.length);
       cards.push(card);
       list.append(card.root);
+      watcher.observe(card.root);
     }
     for (const [index, { root, caption }] of cards.entries()) {
       const label = text("page.nth", index + 1);
@@ -117,9 +124,13 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
     for (const [index, { canvas }] of cards.entries()) canvas.classList.toggle("landing", index === landing);
   }
 
-  const isNear = ({ root: { offsetTop, offsetHeight } }: Card) =>
-    offsetTop + 2 * offsetHeight > list.scrollTop &&
-    offsetTop - offsetHeight < list.scrollTop + list.clientHeight;
+  function noteNear(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) near.add(target);
+      else near.delete(target);
+    }
+    paintSoon();
+  }
 
   /** Thumbnails are painted when they come into view or next to it, some in each frame. */
   function paintSoon(): void {
@@ -133,11 +144,10 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
     paintsSoon = false;
     if (!isOpen()) return;
     const end = performance.now() + paintMs;
-    // The list is measured before the first thumbnail is touched.
-    for (const card of cards.filter(isNear)) {
-      const index = cards.indexOf(card);
+    for (const [index, card] of cards.entries()) {
       const page = doc.pages[index];
-      if (!page || (card.painted && samePage(card.painted, page))) continue;
+      if (!page || !near.has(card.root)) continue;
+      if (card.painted && samePage(card.painted, page)) continue;
       if (performance.now() > end) {
         paintSoon();
         return;
@@ -206,7 +216,6 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
 
   panel.addEventListener("pointerdown", () => host.onUse?.());
   list.addEventListener("wheel", () => host.onUse?.(), { passive: true });
-  list.addEventListener("scroll", paintSoon);
   document.body.append(panel);
 
   return {
