@@ -220,6 +220,26 @@ describe("pages and messages", () => {
     expect(stored).toEqual([null, "ink", null]);
   });
 
+  test("pages get the permissions that the program grants", async () => {
+    await app.run(({ session }) => {
+      session
+        .fromPartition("asking")
+        .setPermissionRequestHandler((_contents, permission, reply, details) =>
+          reply(permission === "media" && "mediaTypes" in details && details.mediaTypes?.[0] === "audio"),
+        );
+    });
+    const page = await openPage({ webPreferences: { partition: "asking" } });
+    const states = await page.evaluate(() =>
+      Promise.all(
+        ["microphone", "camera", "geolocation"].map(async (name) => {
+          const { state } = await navigator.permissions.query({ name: name as PermissionName });
+          return state;
+        }),
+      ),
+    );
+    expect(states).toEqual(["granted", "denied", "denied"]);
+  });
+
   test("window calls take effect later, and their events follow", async () => {
     const log = await app.run(async ({ BrowserWindow, page }) => {
       const steps: string[] = [];

@@ -56,7 +56,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
   const link = engine().links.open((message) => receiveFromPage(contents, message, link.send));
   let address = "";
   let mainFrame = "";
-  /** Chromium's name for the newest document; a window's first, empty one has none here. */
+  /** Chromium's name for the newest document. */
   let documentId = "";
   let openedAddress = "";
   let openHandler: OpenHandler | undefined;
@@ -137,9 +137,10 @@ export function createWebContents(host: WebContentsHost): PageControl {
     session.on("Page.frameRequestedNavigation", leave);
     session.on("Page.frameStartedNavigating", (navigation) => {
       leave(navigation);
-      const { frameId, loaderId, navigationType } = navigation;
-      if (address && frameId === mainFrame && !navigationType.startsWith("sameDocument"))
-        documentId = loaderId;
+      const { frameId, loaderId, navigationType, url } = navigation;
+      // The empty document that a window begins with may still be loading when the program's address is on its way.
+      if (frameId !== mainFrame || navigationType.startsWith("sameDocument") || url === "about:blank") return;
+      documentId = loaderId;
     });
     session.on("Inspector.targetCrashed", () => {
       contents.emit("render-process-gone", createEvent({}), { reason: "crashed", exitCode: 1 });

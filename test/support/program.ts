@@ -29,6 +29,7 @@ import { forkShell, removeFolder, type ShellOptions, startShell, until } from ".
 
 export interface ProgramOptions {
   edition?: "classroom" | "meeting";
+  /** In pixels, of which a page sees as many less as the scale says. */
   display?: { width: number; height: number; scale?: number };
   /** The classroom page shows some features only by this. */
   userAgent?: string;
