@@ -24,9 +24,7 @@ export interface Tips {
 
 interface Shown {
   stroke: Stroke;
-  points: StrokePoint[];
-  /** One for each point. */
-  nibs: Nib[];
+  nibs: readonly Nib[];
   /** The board transform that it was painted with. */
   transform: string;
 }
@@ -67,11 +65,13 @@ function sideFor(length: number, current: number): number {
   return length <= smallestSide ? smallestSide : Math.ceil(length / 1024) * 1024;
 }
 
-/** How many points both lists begin with. */
-function sharedStart(before: readonly StrokePoint[], after: readonly StrokePoint[]): number {
-  let count = 0;
-  while (count < before.length && before[count] === after[count]) count++;
-  return count;
+/** How many equal nibs both lists begin with. */
+function sharedStart(before: readonly Nib[], after: readonly Nib[]): number {
+  const differing = after.findIndex(({ x, y, radius }, index) => {
+    const old = before[index];
+    return !old || old.x !== x || old.y !== y || old.radius !== radius;
+  });
+  return differing < 0 ? after.length : differing;
 }
 
 /** Traces those stretches of the way that may reach into the area. */
@@ -160,24 +160,18 @@ export function createTips(wet: HTMLCanvasElement): Tips {
   function show(float: Float, { stroke, points }: Tail): void {
     const transform = Object.values(boardTransform()).join();
     const known = float.shown?.stroke === stroke && float.shown.transform === transform;
-    const shown: Shown = known ? float.shown! : { stroke, transform, points: [], nibs: [] };
+    const before = known ? float.shown!.nibs : [];
+    const nibs = points.map((point) => nibAt(stroke, point, paintedInkWidth));
+    const shown = { stroke, nibs, transform };
     float.shown = shown;
-    const kept = sharedStart(shown.points, points);
-    if (known && kept === points.length && kept === shown.points.length) return;
+    const kept = sharedStart(before, nibs);
+    if (kept === before.length && kept === nibs.length) return;
     const first = Math.max(0, kept - bendReach);
-    const stale = shown.nibs.slice(first);
-    shown.points.length = kept;
-    shown.nibs.length = kept;
-    for (let index = kept; index < points.length; index++) {
-      const point = points[index]!;
-      shown.points.push(point);
-      shown.nibs.push(nibAt(stroke, point, paintedInkWidth));
-    }
-    const changed = pixelsUnder(areaOf([...stale, ...shown.nibs.slice(first)]));
+    const changed = pixelsUnder(areaOf([...before.slice(first), ...nibs.slice(first)]));
     if (known && covers(float.place, changed)) {
       repaint(float, shown, changed);
     } else {
-      place(float, pixelsUnder(areaOf(shown.nibs)));
+      place(float, pixelsUnder(areaOf(nibs)));
       repaint(float, shown, float.place);
     }
   }
