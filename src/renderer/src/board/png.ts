@@ -12,19 +12,7 @@ export function rawBase64(text: string): string {
 }
 
 export function blobFromBase64(base64: string): Blob {
-  const characters = atob(base64);
-  const bytes = new Uint8Array(characters.length);
-  for (let index = 0; index < bytes.length; index++) bytes[index] = characters.charCodeAt(index);
-  return new Blob([bytes]);
-}
-
-function base64FromBlob(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(rawBase64(String(reader.result)));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
+  return new Blob([Uint8Array.fromBase64(base64)]);
 }
 
 /** Any picture that the browser reads as a PNG; null when it reads none. */
@@ -35,7 +23,8 @@ export async function pngFromUpload(base64: string): Promise<DecodedPng | null> 
     const canvas = new OffscreenCanvas(width, height);
     canvas.getContext("2d")!.drawImage(picture, 0, 0);
     picture.close();
-    return { pngBase64: await base64FromBlob(await canvas.convertToBlob()), width, height };
+    const png = await canvas.convertToBlob();
+    return { pngBase64: (await png.bytes()).toBase64(), width, height };
   } catch {
     return null;
   }
