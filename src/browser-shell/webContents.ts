@@ -96,7 +96,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     answer.catch(ignoreEnd);
   }
 
-  function reportPopup(): void {
+  function judgePopup(): void {
     openHandler?.({
       url: openedAddress,
       frameName: "",
@@ -158,7 +158,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
   const session = host.page.then(async ({ id, session }) => {
     mainFrame = id;
-    openHandlers.set(id, reportPopup);
+    openHandlers.set(id, judgePopup);
     listen(session);
     await Promise.all([
       session.send("Page.enable"),
