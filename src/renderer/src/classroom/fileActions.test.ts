@@ -2,11 +2,11 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { SaveTarget, SessionSnapshot } from "../../../shared/files.ts";
 import type { BoardDocument, Stroke } from "../board/document.ts";
 import { writeQuillet } from "../board/file/index.ts";
-import { createHistory } from "../board/history.ts";
-import { createDocument, createPage } from "../board/pages.ts";
+import { createDocument, createPage, replaceDocument } from "../board/pages.ts";
 import { text } from "../language.ts";
 import { ask } from "../ui/prompt.ts";
 import { createFileActions, type FileActions } from "./fileActions.ts";
+import { createSession, type Session } from "./session.ts";
 
 vi.mock("../ui/prompt.ts", () => ({ ask: vi.fn() }));
 vi.mock("../board/pdf.ts", () => ({ pagesToPdf: async () => new Uint8Array([1]) }));
@@ -18,18 +18,19 @@ const canvas = {
 } as unknown as HTMLCanvasElement;
 
 /** What the host keeps between two starts of the page. */
-let session: SessionSnapshot | null;
+let stored: SessionSnapshot | null;
 let doc: BoardDocument;
 let files: FileActions;
+let session: Session;
 const api = {
   pickSave: vi.fn<(currentFile: string) => Promise<SaveTarget | null>>(),
   writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
   cancelSave: vi.fn(async () => {}),
   openBoard: vi.fn(),
   sessionSave: vi.fn<(snapshot: SessionSnapshot) => Promise<void>>(),
-  sessionLoad: async () => session,
+  sessionLoad: async () => stored,
   sessionDelete: async () => {
-    session = null;
+    stored = null;
   },
   holdExit: vi.fn(),
 };
@@ -62,28 +63,29 @@ function startPage(): void {
   files = createFileActions({
     api,
     doc,
-    history: createHistory(),
     canvas,
     color: () => "#1b3a2d",
     grid: () => "none",
     closeChrome() {},
-    replaced() {},
+    replaceWith: (next) => replaceDocument(doc, next),
   });
-  files.noteCanvas();
+  session = createSession({ api, doc, canvas, files, closeChrome() {} });
+  session.noteCanvas();
 }
 
 beforeEach(() => {
+  vi.useFakeTimers();
   vi.resetAllMocks();
-  session = null;
+  stored = null;
   api.cancelSave.mockResolvedValue();
   api.sessionSave.mockImplementation(async (snapshot) => {
-    session = snapshot;
+    stored = snapshot;
   });
   startPage();
 });
 
 async function exitAndStart(): Promise<void> {
-  expect(await files.captureExit()).toBe(true);
+  expect(await session.captureExit()).toBe(true);
   startPage();
 }
 
@@ -91,35 +93,54 @@ it("offers the work of the last session until somebody declines it", async () =>
   Object.assign(doc, { pageIndex: 1, pages: pagesOf([10], [20, 30], []) });
   await exitAndStart();
   answer("yes");
-  await files.offerSession();
+  await session.offer();
   expect(inkOf(doc)).toEqual([[10], [20, 30], []]);
   expect(doc.pageIndex).toBe(1);
   await exitAndStart();
   answer("no");
-  await files.offerSession();
+  await session.offer();
   expect(inkOf(doc)).toEqual([[]]);
   await exitAndStart();
   const asked = answer();
-  await files.offerSession();
+  await session.offer();
   expect(asked).toEqual([]);
 });
 
 it("asks about ink that came before the answer, and goes back to the offer", async () => {
-  session = { currentIndex: 0, json: fileOf([10]) };
+  stored = { currentIndex: 0, json: fileOf([10]) };
   doc.pages = pagesOf([99]);
   const asked = answer("yes", "cancel", "yes", "discard");
-  await files.offerSession();
+  await session.offer();
   expect(asked).toHaveLength(4);
   expect(inkOf(doc)).toEqual([[10]]);
 });
 
+it("loses no more than half a minute when the program dies", async () => {
+  await session.offer();
+  doc.pages = pagesOf([10], [20]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  startPage();
+  answer("yes");
+  await session.offer();
+  expect(inkOf(doc)).toEqual([[10], [20]]);
+});
+
+it("leaves the last session alone while the question about it is open", async () => {
+  stored = { currentIndex: 0, json: fileOf([10]) };
+  vi.mocked(ask).mockReturnValue(new Promise(() => {}));
+  void session.offer();
+  doc.pages = pagesOf([99]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(api.sessionSave).not.toHaveBeenCalled();
+});
+
 it("keeps a session that nobody has decided about, also beside new ink", async () => {
-  session = { currentIndex: 0, json: fileOf([10], [20]) };
+  stored = { currentIndex: 0, json: fileOf([10], [20]) };
   await exitAndStart();
   doc.pages = pagesOf([99]);
   await exitAndStart();
   answer("yes");
-  await files.offerSession();
+  await session.offer();
   expect(inkOf(doc)).toEqual([[10], [20], [99]]);
   expect(doc.pageIndex).toBe(2);
 });
@@ -131,7 +152,7 @@ it.each([
   doc.pages = pagesOf([10]);
   api.sessionSave.mockRejectedValue(new Error("disk full"));
   const asked = answer(choice);
-  expect(await files.captureExit()).toBe(leaves);
+  expect(await session.captureExit()).toBe(leaves);
   expect(asked).toEqual([text("message.save_fail_title")]);
   expect(api.holdExit).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,6 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 import { whenPageImagesReady } from "../board/images.ts";
-import { currentPage, maxPages, swapLayout2StrokeHalves } from "../board/pages.ts";
+import { currentPage, maxPages, replaceDocument, swapLayout2StrokeHalves } from "../board/pages.ts";
 import { paintPageThumb } from "../board/thumbnails.ts";
 import { createBoardRoster } from "../hid/roster.ts";
 import { applyTexts, setLanguage, text } from "../language.ts";
@@ -26,6 +26,7 @@ import { applyToolbarMirror, bindToolbar } from "./panels/toolbar.ts";
 import { createTouchThresholdDialog } from "./panels/touchThresholdDialog.ts";
 import { createPanels } from "./panels.ts";
 import { createSaveQueue } from "./saveQueue.ts";
+import { createSession } from "./session.ts";
 import { applyConfig, type BoardSettings, createSettings, inkFields } from "./settings.ts";
 
 const part = (id: string) => document.getElementById(id)!;
@@ -220,25 +221,36 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     penMenu.sync();
     persist({ inkTool: "pen", penColor: color });
   }
+  function closeChrome() {
+    board.finishWork();
+    panels.closeAll();
+  }
   const files = createFileActions({
     api,
     doc,
-    history,
     canvas,
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
-    closeChrome() {
-      board.finishWork();
-      panels.closeAll();
+    closeChrome,
+    replaceWith(next) {
+      replaceDocument(doc, next);
+      history.clear();
+      documentChanged();
     },
-    replaced: documentChanged,
+  });
+  const session = createSession({
+    api,
+    doc,
+    canvas,
+    closeChrome,
+    files,
   });
   let leaving = false;
   /** Runs once, whoever asks how often: the program must not end while the work is being stored. */
   async function exit() {
     if (leaving) return;
     leaving = true;
-    leaving = await files.captureExit();
+    leaving = await session.captureExit();
     if (!leaving) return;
     await flush();
     api.quit();
@@ -375,7 +387,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   const pinDock = createDock([part("toolbar"), ...toggles]);
   function resize() {
     pinDock();
-    files.noteCanvas();
+    session.noteCanvas();
     zoom.apply();
     board.resize();
     preview.layout();
@@ -392,5 +404,5 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   resize();
   updateLabel();
   roster.refresh().catch((error) => console.error("[classroom] no board list", error));
-  await files.offerSession();
+  await session.offer();
 }

@@ -139,3 +139,19 @@ export function writeQuillet(
   };
   return JSON.stringify(file, null, 2);
 }
+
+/** The same content for a snapshot taken while people write: made page by page, so that no frame waits for it. */
+export async function writeQuilletInTurns(
+  document: BoardDocument,
+  canvasWidth: number,
+  canvasHeight: number,
+): Promise<string> {
+  const board = { width: canvasWidth, height: canvasHeight };
+  const pages: string[] = [];
+  for (const page of document.pages.slice(0, maxPages)) {
+    pages.push(JSON.stringify(writePage(page, board)));
+    await new Promise((resume) => setTimeout(resume));
+  }
+  const subBoard = document.subBoard && writeSubBoard(document.subBoard);
+  return `{"Pages":[${pages}]${subBoard ? `,"BoardInBoard":${JSON.stringify(subBoard)}` : ""}}`;
+}

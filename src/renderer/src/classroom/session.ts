@@ -1,0 +1,138 @@
+import type { BoardApi } from "../../../shared/channels.ts";
+import type { SessionSnapshot } from "../../../shared/files.ts";
+import type { BoardDocument } from "../board/document.ts";
+import { documentHasContent, readQuillet, writeQuillet, writeQuilletInTurns } from "../board/file/index.ts";
+import { copyDocument, samePage } from "../board/pages.ts";
+import { boardBox } from "../board/zoom.ts";
+import { text } from "../language.ts";
+import { notify } from "../ui/notice.ts";
+import { ask } from "../ui/prompt.ts";
+import { type FileActions, openFailed } from "./fileActions.ts";
+
+export interface SessionHost {
+  api: Pick<BoardApi, "sessionSave" | "sessionLoad" | "sessionDelete" | "holdExit">;
+  doc: BoardDocument;
+  /** Its layout size is the board area. */
+  canvas: HTMLCanvasElement;
+  closeChrome(): void;
+  files: Pick<FileActions, "mayDropWork" | "show">;
+}
+
+/** The work on the board from one start of the program to the next. */
+export interface Session {
+  /** Remembers the board area's size while it is a usable one. */
+  noteCanvas(): void;
+  /** Offers what the last session left. */
+  offer(): Promise<void>;
+  /** Stores the work for the next start; false when it could not be stored and the user wants to stay. */
+  captureExit(): Promise<boolean>;
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** Below this a window is on its way in or out, and its size says nothing about the board. */
+const leastSide = 64;
+
+/** A crash or a power cut costs no more work than this. */
+const keepMs = 30_000;
+
+export function createSession(host: SessionHost): Session {
+  const { api, doc, canvas, files } = host;
+  let lastSize: Size | undefined;
+  /** The user decided about the last session's work, so this one's may take its place. */
+  let decided = false;
+  let leaving = false;
+  /** What the host has stored of this session. */
+  let kept: BoardDocument | undefined;
+
+  function noteCanvas() {
+    const size = boardBox(canvas);
+    if (Math.min(size.width, size.height) >= leastSide) lastSize = size;
+  }
+
+  function read({ currentIndex, json }: SessionSnapshot, { width, height }: Size): BoardDocument {
+    const file = readQuillet(json, width, height);
+    if (!file) throw new Error("no pages");
+    return { ...file.document, pageIndex: Math.min(currentIndex, file.document.pages.length - 1) };
+  }
+
+  async function offer() {
+    noteCanvas();
+    setInterval(() => void keep().catch(() => {}), keepMs);
+    const session = await api.sessionLoad().catch(() => null);
+    while (session && !decided) {
+      const answer = await ask({
+        title: text("meeting.session.load_title"),
+        body: text("meeting.session.load_prompt"),
+        mark: "question",
+        choices: [
+          { id: "yes", label: text("common.yes") },
+          { id: "no", label: text("common.no") },
+        ],
+        focus: "yes",
+        // A hand that rests on the board must not throw yesterday's work away.
+        outside: false,
+      });
+      if (answer !== "yes") {
+        decided = true;
+        await api.sessionDelete().catch(() => {});
+      } else if (await files.mayDropWork("meeting.session.load_title")) {
+        try {
+          files.show(read(session, lastSize ?? boardBox(canvas)));
+        } catch {
+          return notify(...openFailed);
+        }
+        decided = true;
+      }
+    }
+  }
+
+  const isKept = () =>
+    kept?.pages.length === doc.pages.length && kept.pages.every((page, at) => samePage(page, doc.pages[at]!));
+
+  /** Stores the work while people go on writing. */
+  async function keep() {
+    if (!lastSize || !documentHasContent(doc) || isKept()) return;
+    // What nobody has decided about yet stays as it is; the exit puts this session's pages behind it.
+    if (!decided && (await api.sessionLoad())) return;
+    const now = copyDocument(doc);
+    const json = await writeQuilletInTurns(now, lastSize.width, lastSize.height);
+    if (leaving) return;
+    await api.sessionSave({ currentIndex: now.pageIndex, json });
+    kept = now;
+    decided = true;
+  }
+
+  /** The board; until the user has decided about the last session's pages, behind those. */
+  async function sessionNow(size: Size): Promise<BoardDocument> {
+    const last = decided ? null : await api.sessionLoad();
+    if (!last) return doc;
+    const { pages, subBoard } = read(last, size);
+    const pageIndex = pages.length + doc.pageIndex;
+    return { ...(subBoard && { subBoard }), ...doc, pageIndex, pages: [...pages, ...doc.pages] };
+  }
+
+  async function captureExit(): Promise<boolean> {
+    leaving = true;
+    try {
+      host.closeChrome();
+      if (!documentHasContent(doc)) {
+        if (decided) await api.sessionDelete();
+      } else if (lastSize) {
+        const now = await sessionNow(lastSize).catch(() => doc);
+        const json = writeQuillet(now, lastSize.width, lastSize.height);
+        await api.sessionSave({ currentIndex: now.pageIndex, json });
+      }
+    } catch {
+      // A full disk, say: the work would be gone without a word.
+      api.holdExit();
+      leaving = await files.mayDropWork("message.save_fail_title");
+    }
+    return leaving;
+  }
+
+  return { noteCanvas, offer, captureExit };
+}
