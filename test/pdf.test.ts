@@ -1,84 +1,87 @@
-import { inflateSync } from "node:zlib";
-import { PDFDict, PDFDocument, PDFName, PDFNumber, PDFRawStream } from "pdf-lib";
+import { execFileSync, spawnSync } from "node:child_process";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { BoardPage, Stroke } from "../src/renderer/src/board/document.ts";
 import { openSourcePage, type SourcePage } from "./support/page.ts";
+import { difference } from "./support/pixels.ts";
 
 let source: SourcePage;
 beforeAll(async () => {
-  source = await openSourcePage({ width: 400, height: 300 });
+  source = await openSourcePage({ width: 640, height: 400 });
 });
 afterAll(() => source.close());
 
-/** Writes a PDF in the page; every page gets a slide of its color that was never shown before. */
-async function exportPdf(pages: (Partial<BoardPage> & { slide?: string })[]): Promise<PDFDocument> {
-  const base64 = await source.page.evaluate(async (given) => {
-    const { pagesToPdf } = await load<typeof import("../src/renderer/src/board/pdf.ts")>("/src/board/pdf.ts");
+declare global {
+  interface Window {
+    showPage(index: number): void;
+  }
+}
+
+const hasReader = spawnSync("pdftoppm", ["-v"]).status === 0;
+
+/** A page as another program shows it, with a pixel for each dip. */
+function pictureOf(pdf: Buffer, page: number): Buffer {
+  // At 96 dots for each inch it would stretch the picture by a pixel.
+  const options = ["-png", "-r", "95.99", "-f", `${page}`, "-l", `${page}`];
+  return execFileSync("pdftoppm", [...options, "-"], { input: pdf });
+}
+
+test.skipIf(!hasReader)("another program shows the pages of a PDF as the board does", async () => {
+  const { page } = source;
+  const base64 = await page.evaluate(async () => {
+    const { createBoard } =
+      await load<typeof import("../src/renderer/src/classroom/board.ts")>("/src/classroom/board.ts");
+    const { createSettings } = await load<typeof import("../src/renderer/src/classroom/settings.ts")>(
+      "/src/classroom/settings.ts",
+    );
     const { createPage } =
       await load<typeof import("../src/renderer/src/board/pages.ts")>("/src/board/pages.ts");
-    const made = given.map(({ slide, ...fields }) => {
-      const made = { ...createPage(), ...fields };
-      if (!slide) return made;
+    const { pagesToPdf } = await load<typeof import("../src/renderer/src/board/pdf.ts")>("/src/board/pdf.ts");
+    for (const sheet of ["ui/theme.css", "classroom/classroom.css"]) await load(`/src/${sheet}`);
+    const html = await (await fetch("/classroom.html")).text();
+    document.body.append(...new DOMParser().parseFromString(html, "text/html").querySelectorAll("canvas"));
+
+    function picture(color: string): string {
       const canvas = document.createElement("canvas");
       const surface = canvas.getContext("2d")!;
-      surface.fillStyle = slide;
+      surface.fillStyle = color;
       surface.fillRect(0, 0, canvas.width, canvas.height);
-      return { ...made, backgroundImage: canvas.toDataURL() };
-    });
-    const pdf = await pagesToPdf({ pageIndex: 0, pages: made }, "#ffffff", "none", 400, 300);
-    return btoa(Array.from(pdf!, (byte) => String.fromCharCode(byte)).join(""));
-  }, pages);
-  return PDFDocument.load(Buffer.from(base64, "base64"));
-}
+      return canvas.toDataURL();
+    }
+    const line = (y: number) =>
+      Array.from({ length: 30 }, (_, index) => ({ x: 20 + index * 20, y: y + (index % 7) * 4, pressure: 1 }));
+    const ink = { size: 6, pointer: "pen" as const };
+    const placed = { centerY: 280, height: 80, angleDegrees: 20, zIndex: 0, aboveInk: true };
+    const image = { ...placed, id: "1", centerX: 200, width: 120 };
+    const text = { ...placed, id: "2", centerX: 450, width: 250, color: "#ffffff" };
 
-/** Reads the one picture of a page as another program would and gives its pixels in hexadecimal. */
-function pictureOf(pdf: PDFDocument, index: number) {
-  const pictures = pdf.getPage(index).node.Resources()!.lookup(PDFName.of("XObject"), PDFDict);
-  const stream = pdf.context.lookup(pictures.values()[0]);
-  if (!(stream instanceof PDFRawStream)) throw new Error("The page has no picture");
-  const side = (name: string) => stream.dict.lookup(PDFName.of(name), PDFNumber).asNumber();
-  const [width, height] = [side("Width"), side("Height")];
-  const rows = inflateSync(stream.getContents());
-  expect(rows.length).toBe(height * (1 + 3 * width));
-  const pixel = (x: number, y: number): string => {
-    const row = rows.subarray(y * (1 + 3 * width), (y + 1) * (1 + 3 * width));
-    expect(row[0]).toBe(1);
-    const rgb = Buffer.alloc(3);
-    for (let at = 1; at <= 3 * x + 1; at += 3) for (const c of [0, 1, 2]) rgb[c] = rgb[c]! + row[at + c]!;
-    return rgb.toString("hex");
-  };
-  return { width, height, pixel };
-}
+    const settings = { ...createSettings(), boardGrid: "grid" as const };
+    const board = createBoard({ settings, tool: () => "pen", onPress() {}, beforePaint() {} });
+    board.doc.pages = [
+      {
+        ...createPage(),
+        strokes: [
+          { ...ink, color: "rgba(255,235,59,0.314)", kind: "highlighter", points: line(40) },
+          { ...ink, color: "#ff8080", kind: "pen", points: line(90) },
+        ],
+        images: [{ ...image, pngBase64: picture("#ff0000").split(",")[1]! }],
+        texts: [{ ...text, text: "Water 水", fontFamily: "", fontSize: 40, fontBold: true }],
+      },
+      { ...createPage(), backgroundImage: picture("#3366cc") },
+      { ...createPage(), width: 1600, height: 900 },
+    ];
+    window.showPage = (index) => {
+      board.doc.pageIndex = index;
+      board.resize();
+    };
+    const pdf = await pagesToPdf(board.doc, settings.boardColor, settings.boardGrid, 640, 400);
+    return pdf!.toBase64();
+  });
 
-const line = (color: string, y: number, kind: Stroke["kind"] = "pen"): Stroke => ({
-  color,
-  size: kind === "highlighter" ? 20 : 6,
-  kind,
-  pointer: "pen",
-  points: [
-    { x: 20, y, pressure: 1 },
-    { x: 300, y, pressure: 1 },
-  ],
-});
-
-test("a PDF shows each page of the board in order with its slide and its ink", async () => {
-  const pdf = await exportPdf([
-    { slide: "#3366cc", strokes: [line("#ff0000", 50), line("#00ff00", 100, "laser")] },
-    { slide: "#ffffff", width: 1600, height: 900, strokes: [line("rgba(255,0,0,0.314)", 50, "highlighter")] },
-    {},
-  ]);
-  expect(pdf.getPages().map((page) => page.getSize())).toEqual([
-    { width: 300, height: 225 },
-    { width: 1200, height: 675 },
-    { width: 300, height: 225 },
-  ]);
-  const first = pictureOf(pdf, 0);
-  expect([first.width, first.height]).toEqual([400, 300]);
-  expect([first.pixel(100, 50), first.pixel(100, 100), first.pixel(399, 299)]).toEqual([
-    "ff0000",
-    "3366cc",
-    "3366cc",
-  ]);
-  const second = pictureOf(pdf, 1);
-  expect([second.pixel(100, 50), second.pixel(1599, 899)]).toEqual(["ffafaf", "ffffff"]);
+  const pdf = Buffer.from(base64, "base64");
+  for (const index of [0, 1]) {
+    await page.evaluate((next) => window.showPage(next), index);
+    const shown = await difference(page, await page.screenshot(), pictureOf(pdf, index + 1));
+    expect(shown.worst).toBeLessThan(40);
+  }
+  const wide = pictureOf(pdf, 3);
+  expect([wide.readUInt32BE(16), wide.readUInt32BE(20)]).toEqual([1600, 900]);
 });
