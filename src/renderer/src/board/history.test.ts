@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { BoardDocument, Stroke } from "./document.ts";
+import type { BoardDocument, PageImage, PageText, Stroke } from "./document.ts";
 import { createHistory, mapOnce } from "./history.ts";
 import {
   addPage,
@@ -15,6 +15,18 @@ function stroke(x: number): Stroke {
   return { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [{ x, y: 0, pressure: 0.5 }] };
 }
 
+const placed = { centerX: 9, centerY: 9, width: 5, height: 5, angleDegrees: 0, zIndex: 0, aboveInk: false };
+const picture: PageImage = { ...placed, id: "1", pngBase64: "AAAA" };
+const note: PageText = {
+  ...placed,
+  id: "2",
+  text: "first",
+  fontFamily: "",
+  fontSize: 28,
+  fontBold: false,
+  color: "#ffffff",
+};
+
 /** The pages as lists of the strokes' first x. */
 function ink(document: BoardDocument): number[][] {
   return document.pages.map((page) => page.strokes.map(({ points }) => points[0]!.x));
@@ -28,6 +40,10 @@ describe("history", () => {
       ({ pages }) => pages[0]!.strokes.push(stroke(1), stroke(2), stroke(3)),
       ({ pages }) => pages[0]!.strokes.splice(1, 1, stroke(21), stroke(22)),
       ({ pages }) => replaceRecords(pages[0]!.strokes, new Map([[pages[0]!.strokes[0]!, stroke(9)]])),
+      ({ pages }) => pages[0]!.texts.push(note),
+      ({ pages }) => replaceRecords(pages[0]!.texts, new Map([[note, { ...note, text: "second" }]])),
+      ({ pages }) => pages[0]!.images.push(picture, { ...picture, id: "3" }),
+      ({ pages }) => pages[0]!.images.shift(),
       (board) => addPage(board),
       ({ pages }) => pages[1]!.strokes.push(stroke(5)),
       ({ pages }) => {
