@@ -134,11 +134,14 @@ async function run(options: ProgramOptions, folders: Folders) {
     folders,
 
     splash: () => shell.page(/-splash\.html/),
-    /** The board's page, once it covers its display. */
+    /** The board's page, once it covers its display and takes input. */
     async board(): Promise<Page> {
       const page = await shell.page(/\/(classroom|meeting)\.html/);
       await until("the board to show", async () => (await shell.state(page)) === "fullscreen" || undefined);
       shell.host.send({ clock: "steady" });
+      await page.waitForLoadState();
+      // The page builds itself as soon as it has its settings; who asks after it is answered after it.
+      await page.evaluate(() => window.api?.loadConfig());
       return page;
     },
 
