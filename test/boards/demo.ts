@@ -32,7 +32,7 @@ const figure = (radius: number, corners: number) =>
     y: 0.5 - radius * aspect * Math.cos(share * 2 * Math.PI),
   }));
 const wiping = curve(400, (share) => ({
-  x: 0.5 + 0.4 * Math.cos(share * 15 * Math.PI),
+  x: 0.5 + 0.4 * Math.cos(share * 23 * Math.PI),
   y: 0.1 + share * 0.8,
 }));
 
@@ -43,16 +43,10 @@ const lessons = [
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
-async function teach(board: SimulatedBoard, lesson: Point[][]) {
-  for (;;) {
-    await pause(1000);
-    if (board.handles.size === 0) continue;
-    for (const line of lesson) {
-      await draw(board, { line });
-      await pause(250);
-    }
-    await pause(4000);
-    await draw(board, { line: wiping, speed: 1.2, felt: true });
+async function write(board: SimulatedBoard, lesson: Point[][]) {
+  for (const line of lesson) {
+    await draw(board, { line });
+    await pause(250);
   }
 }
 
@@ -62,4 +56,15 @@ const boards = lessons.map(
 const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
 // The host loads the library as always and finds these functions in it.
 Object.assign(createRequire(import.meta.url)("node-hid"), { devicesAsync, HIDAsync });
-for (const [index, board] of boards.entries()) void teach(board, lessons[index]!);
+
+async function teach() {
+  for (;;) {
+    await pause(1000);
+    if (boards.some((board) => board.handles.size === 0)) continue;
+    await Promise.all(boards.map((board, index) => write(board, lessons[index]!)));
+    await pause(4000);
+    // In turn, since boards ignore what lands while one of them is wiped.
+    for (const board of boards) await draw(board, { line: wiping, speed: 1.8, felt: true });
+  }
+}
+void teach();
