@@ -84,6 +84,12 @@ test("the program ends only by way of the page, which saves its work first", asy
   expect(session).toEqual({ currentIndex: 0, json: expect.stringContaining("Strokes") });
 });
 
+test("when the system takes the window away, the program ends", async () => {
+  const program = await startProgram();
+  await (await program.board()).close();
+  expect(await program.exited).toBe(0);
+});
+
 describe("with a running board", () => {
   let program: Program;
   let board: Page;

@@ -124,7 +124,7 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
   return {
     open,
     /** The window once its page runs. */
-    loadedWindow: () => (loaded ? window : null),
+    loadedWindow: () => (loaded && !window?.isDestroyed() ? window : null),
     showDesktop: desktop.showDesktop,
     requestLeaveDesktop: desktop.requestLeaveDesktop,
     activated: desktop.activated,
