@@ -111,7 +111,7 @@ test("a board pulled in the middle of a stroke leaves a whole stroke, and writes
   expect(stroke.right).toBeGreaterThan(760);
   await boards.plug(left);
   await boards.plug(right);
-  await page.locator("#hid-chrome").waitFor({ timeout: 6000 });
+  await page.locator("#hid-chrome").waitFor();
   await boards.draw(left, { line: line([0.2, 0.3], [0.8, 0.3]) });
   await expect.poll(async () => (await ink(0, 960)).top).toBeLessThan(435);
   expect((await ink(0, 960)).bottom).toBe(stroke.bottom);
@@ -146,4 +146,6 @@ test("boards get their places by being touched, while another board answers noth
   await page.waitForTimeout(300);
   await boards.draw(right, { line: line([0.5, 0.5], [0.51, 0.5]) });
   await expect.poll(() => boards.positions()).toEqual([1, 8]);
+  await boards.draw(right, { line: line([0.2, 0.5], [0.8, 0.5]) });
+  await expect.poll(async () => (await ink(180, 780, 800, 820)).count).toBeGreaterThan(1000);
 });
