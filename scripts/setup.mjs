@@ -58,8 +58,11 @@ function hasChineseFont() {
 /** @param {string} name */
 const onPath = (name) => (process.env.PATH ?? "").split(":").some((folder) => existsSync(join(folder, name)));
 
-/** Debian's names of what is missing. @param {boolean} needsChromium */
-function missingPackages(needsChromium) {
+/**
+ * Debian's names of what is missing.
+ * @param {boolean} needsChromium @param {boolean} forTests
+ */
+function missingPackages(needsChromium, forTests) {
   if (process.platform !== "linux") return needsChromium && !findChromium() ? ["chromium"] : [];
   return [
     needsChromium && !findChromium() && "chromium",
@@ -67,6 +70,8 @@ function missingPackages(needsChromium) {
     needsChromium && hasDisplay && !onPath("zenity") && "zenity",
     !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
     !hasChineseFont() && "fonts-noto-cjk",
+    // The tests show their PDFs to another program.
+    forTests && !onPath("pdftoppm") && "poppler-utils",
   ].filter((name) => name !== false);
 }
 
@@ -78,8 +83,8 @@ function installCommand(packages) {
 }
 
 /** @param {boolean} needsChromium */
-function installSystemPackages(needsChromium) {
-  const missing = missingPackages(needsChromium);
+function installSystemPackages(needsChromium, forTests = false) {
+  const missing = missingPackages(needsChromium, forTests);
   if (missing.length === 0) return;
   if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) {
     console.error(

@@ -8,7 +8,7 @@ import { installDependencies, installSystemPackages } from "./setup.mjs";
 
 const root = resolve(import.meta.dirname, "..");
 installDependencies();
-installSystemPackages(true);
+installSystemPackages(true, true);
 
 /**
  * Runs one of the installed tools; its output comes at once, or all together at its end.
