@@ -56,7 +56,6 @@ export function createWritingBoards(host: WritingBoardsHost): WritingBoards {
     roster,
     doc,
     history,
-    finishWork: board.finishWork,
     paint: board.paint,
     updateLabel,
     zoomed: zoom.zoomed,

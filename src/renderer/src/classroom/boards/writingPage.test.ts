@@ -12,7 +12,6 @@ function setUp() {
   const keep = createWritingPage({
     doc,
     history: { remember },
-    finishWork: nothing,
     paint: nothing,
     updateLabel: nothing,
   });

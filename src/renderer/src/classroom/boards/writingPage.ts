@@ -5,7 +5,6 @@ import { createPage, maxPages } from "../../board/pages.ts";
 export interface WritingPageHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
-  finishWork(): void;
   paint(): void;
   updateLabel(): void;
 }
@@ -47,7 +46,6 @@ export function createWritingPage(host: WritingPageHost): (boardsPlaced: boolean
     const first = doc.pages[0];
     if (!first || isBlank(first) || contentSig(first) === left) return true;
     if (doc.pages.length >= maxPages) return false;
-    host.finishWork();
     history.remember(doc);
     doc.pages.unshift(createPage());
     doc.pageIndex++;
