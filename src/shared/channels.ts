@@ -65,7 +65,10 @@ export const channels = {
   onExitRequested: event<[]>("app:exit-requested"),
   /** The page could not save its work and asks the person: the program waits for as long as that takes. */
   holdExit: message<[]>("app:hold-exit"),
-  sessionSave: request<[snapshot: SessionSnapshot], void>("session:save"),
+  /** Hands over a part of the work's text, small enough to go between two frames. */
+  sessionPart: request<[index: number, text: string], void>("session:part"),
+  /** Stores the first `count` parts, each as it was handed over last. */
+  sessionSave: request<[currentIndex: number, count: number], void>("session:save"),
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),
   sessionDelete: request<[], void>("session:delete"),
   meetingSessionSave: request<[snapshot: SessionSnapshot], void>("meeting:session-save"),

@@ -24,7 +24,8 @@ export function registerFiles({ userData, shareDirectory }: FilesHost): void {
   );
 
   const lesson = createSnapshotStore(join(userData, "classroom-session.json"));
-  answer(channels.sessionSave, lesson.save);
+  answer(channels.sessionPart, lesson.setPart);
+  answer(channels.sessionSave, lesson.saveParts);
   answer(channels.sessionLoad, lesson.load);
   answer(channels.sessionDelete, lesson.delete);
 

@@ -11,10 +11,24 @@ function readSnapshot(value: unknown): SessionSnapshot | null {
   return { currentIndex: page, json: value.json };
 }
 
+function* snapshotText(currentIndex: number, parts: readonly string[]): Generator<string> {
+  yield `{"currentIndex":${currentIndex},"json":"`;
+  for (const part of parts) yield JSON.stringify(part).slice(1, -1);
+  yield '"}';
+}
+
 /** The work that a board page leaves behind for its next start. */
 export function createSnapshotStore(path: string) {
   const enqueue = createJobQueue();
+  const parts: string[] = [];
   return {
+    /** Takes a part of the board's text; a later one with the same index replaces it. */
+    setPart(index: number, text: string): void {
+      parts[index] = text;
+    },
+    /** Stores the first parts, put together, as the board's text. */
+    saveParts: (currentIndex: number, count: number) =>
+      enqueue(() => replaceFile(path, snapshotText(currentIndex, parts.slice(0, count)))),
     /** A payload without any work in it leaves the stored one as it is. */
     save: (payload: unknown) =>
       enqueue(async () => {

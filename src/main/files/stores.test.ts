@@ -34,6 +34,15 @@ test("a snapshot keeps the page and the board's text only", async () => {
   expect(await store.load()).toBeNull();
 });
 
+test("a snapshot is put together from parts, of which later ones replace earlier ones", async () => {
+  const store = createSnapshotStore(path);
+  for (const [index, text] of ['{"a', '"', '": "中\\n😀"}', "of a longer text"].entries())
+    store.setPart(index, text);
+  store.setPart(1, "b");
+  await store.saveParts(3, 3);
+  expect(await store.load()).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
+});
+
 test("a broken snapshot counts as none", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const store = createSnapshotStore(path);

@@ -33,7 +33,8 @@ export function copyPage(page: BoardPage): BoardPage {
   return { ...page, strokes: [...page.strokes], images: [...page.images], texts: [...page.texts] };
 }
 
-function sameValue(one: unknown, other: unknown): boolean {
+/** Lists are the same when they hold the same values. */
+export function sameValue(one: unknown, other: unknown): boolean {
   if (!Array.isArray(one) || !Array.isArray(other)) return one === other;
   return one.length === other.length && one.every((record, index) => record === other[index]);
 }

@@ -19,6 +19,7 @@ const canvas = {
 
 /** What the host keeps between two starts of the page. */
 let stored: SessionSnapshot | null;
+let parts: string[];
 let doc: BoardDocument;
 let files: FileActions;
 let session: Session;
@@ -27,7 +28,8 @@ const api = {
   writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
   cancelSave: vi.fn(async () => {}),
   openBoard: vi.fn(),
-  sessionSave: vi.fn<(snapshot: SessionSnapshot) => Promise<void>>(),
+  sessionPart: vi.fn<(index: number, text: string) => Promise<void>>(),
+  sessionSave: vi.fn<(currentIndex: number, count: number) => Promise<void>>(),
   sessionLoad: async () => stored,
   sessionDelete: async () => {
     stored = null;
@@ -78,8 +80,12 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = null;
   api.cancelSave.mockResolvedValue();
-  api.sessionSave.mockImplementation(async (snapshot) => {
-    stored = snapshot;
+  parts = [];
+  api.sessionPart.mockImplementation(async (index, text) => {
+    parts[index] = text;
+  });
+  api.sessionSave.mockImplementation(async (currentIndex, count) => {
+    stored = { currentIndex, json: parts.slice(0, count).join("") };
   });
   startPage();
 });
@@ -119,10 +125,16 @@ it("loses no more than half a minute when the program dies", async () => {
   await session.offer();
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
+  api.sessionPart.mockClear();
+  doc.pages[1]!.strokes.push(strokeAt(21));
+  await vi.advanceTimersByTimeAsync(90_000);
+  // Only what changed goes to the host, and only once.
+  expect(api.sessionPart).toHaveBeenCalledOnce();
+  expect(api.sessionSave).toHaveBeenCalledTimes(2);
   startPage();
   answer("yes");
   await session.offer();
-  expect(inkOf(doc)).toEqual([[10], [20]]);
+  expect(inkOf(doc)).toEqual([[10], [20, 21]]);
 });
 
 it("leaves the last session alone while the question about it is open", async () => {

@@ -1,8 +1,8 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { SessionSnapshot } from "../../../shared/files.ts";
 import type { BoardDocument } from "../board/document.ts";
-import { documentHasContent, readQuillet, writeQuillet, writeQuilletInTurns } from "../board/file/index.ts";
-import { copyDocument, samePage } from "../board/pages.ts";
+import { documentHasContent, fileParts, readQuillet } from "../board/file/index.ts";
+import { copyDocument, sameValue } from "../board/pages.ts";
 import { boardBox } from "../board/zoom.ts";
 import { text } from "../language.ts";
 import { notify } from "../ui/notice.ts";
@@ -10,7 +10,7 @@ import { ask } from "../ui/prompt.ts";
 import { type FileActions, openFailed } from "./fileActions.ts";
 
 export interface SessionHost {
-  api: Pick<BoardApi, "sessionSave" | "sessionLoad" | "sessionDelete" | "holdExit">;
+  api: Pick<BoardApi, "sessionPart" | "sessionSave" | "sessionLoad" | "sessionDelete" | "holdExit">;
   doc: BoardDocument;
   /** Its layout size is the board area. */
   canvas: HTMLCanvasElement;
@@ -45,8 +45,11 @@ export function createSession(host: SessionHost): Session {
   /** The user decided about the last session's work, so this one's may take its place. */
   let decided = false;
   let leaving = false;
-  /** What the host has stored of this session. */
-  let kept: BoardDocument | undefined;
+  let keeping: Promise<void> | undefined;
+  /** What the parts of the text that the host has are made of. */
+  const handedOver: (readonly unknown[])[] = [];
+  /** Page in view and number of parts as stored; none while a part has changed since. */
+  let stored = "";
 
   function noteCanvas() {
     const size = boardBox(canvas);
@@ -61,7 +64,13 @@ export function createSession(host: SessionHost): Session {
 
   async function offer() {
     noteCanvas();
-    setInterval(() => void keep().catch(() => {}), keepMs);
+    setInterval(() => {
+      keeping ??= keep()
+        .catch(() => {})
+        .finally(() => {
+          keeping = undefined;
+        });
+    }, keepMs);
     const session = await api.sessionLoad().catch(() => null);
     while (session && !decided) {
       const answer = await ask({
@@ -90,19 +99,28 @@ export function createSession(host: SessionHost): Session {
     }
   }
 
-  const isKept = () =>
-    kept?.pages.length === doc.pages.length && kept.pages.every((page, at) => samePage(page, doc.pages[at]!));
+  /** Hands over what has changed since the last time and has the host store the whole, unless `stop` says so. */
+  async function store(work: BoardDocument, { width, height }: Size, stop = () => false): Promise<void> {
+    const parts = [...fileParts(work, width, height)];
+    for (const [index, { of, text }] of parts.entries()) {
+      if (sameValue(handedOver[index], of)) continue;
+      if (stop()) return;
+      stored = "";
+      await api.sessionPart(index, text());
+      handedOver[index] = of;
+    }
+    const now = `${work.pageIndex} ${parts.length}`;
+    if (now === stored || stop()) return;
+    await api.sessionSave(work.pageIndex, parts.length);
+    stored = now;
+  }
 
   /** Stores the work while people go on writing. */
   async function keep() {
-    if (!lastSize || !documentHasContent(doc) || isKept()) return;
+    if (!lastSize || !documentHasContent(doc)) return;
     // What nobody has decided about yet stays as it is; the exit puts this session's pages behind it.
     if (!decided && (await api.sessionLoad())) return;
-    const now = copyDocument(doc);
-    const json = await writeQuilletInTurns(now, lastSize.width, lastSize.height);
-    if (leaving) return;
-    await api.sessionSave({ currentIndex: now.pageIndex, json });
-    kept = now;
+    await store(copyDocument(doc), lastSize, () => leaving);
     decided = true;
   }
 
@@ -119,12 +137,11 @@ export function createSession(host: SessionHost): Session {
     leaving = true;
     try {
       host.closeChrome();
+      await keeping;
       if (!documentHasContent(doc)) {
         if (decided) await api.sessionDelete();
       } else if (lastSize) {
-        const now = await sessionNow(lastSize).catch(() => doc);
-        const json = writeQuillet(now, lastSize.width, lastSize.height);
-        await api.sessionSave({ currentIndex: now.pageIndex, json });
+        await store(await sessionNow(lastSize).catch(() => doc), lastSize);
       }
     } catch {
       // A full disk, say: the work would be gone without a word.

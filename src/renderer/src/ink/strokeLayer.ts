@@ -34,7 +34,7 @@ interface Shown {
 const manyPlaces = 100;
 
 /** Time in ms that the strokes of a page that appears may take of one frame. */
-const frameShare = 8;
+const frameShare = 6;
 
 /** The strokes that only one of the lists has; none when the others changed their order. */
 function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke[] | undefined {

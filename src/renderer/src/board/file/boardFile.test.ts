@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { BoardDocument, PageText, Stroke } from "../document.ts";
 import { createDocument, createPage } from "../pages.ts";
-import { documentHasContent, readQuillet, writeQuillet } from "./index.ts";
+import { documentHasContent, fileParts, readQuillet, writeQuillet } from "./index.ts";
 
 const id = "5b0d1a0e-7a54-4c55-9d0b-2f9a0f3c1a01";
 const otherId = "5b0d1a0e-7a54-4c55-9d0b-2f9a0f3c1a02";
@@ -111,6 +111,14 @@ describe("a board file", () => {
       pages: [[{ color: "#ff0000" }], []],
     });
     expect(read(writeQuillet(once, 1920, 1080))).toEqual(once);
+  });
+
+  it("says the same in parts", () => {
+    const strokes = Array.from({ length: 250 }, () => classroomPen);
+    const board = { ...full, pages: [...full.pages, { ...createPage(), strokes }] };
+    const parts = [...fileParts(board, 1920, 1080)].map((part) => part.text());
+    expect(parts.some((part) => part.split("Points").length > 101)).toBe(false);
+    expect(read(parts.join(""))).toEqual(read(writeQuillet(board, 1920, 1080)));
   });
 
   it("is indented text with its members in a fixed order", () => {

@@ -1,7 +1,7 @@
 import type { BoardDocument, Stroke } from "../document.ts";
 
 export { type BoardFileResult, readQuillet } from "./readQuillet.ts";
-export { writeQuillet, writeQuilletInTurns } from "./writeQuillet.ts";
+export { fileParts, writeQuillet } from "./writeQuillet.ts";
 
 const hasInk = (strokes: readonly Stroke[]) => strokes.some(({ points }) => points.length > 0);
 

@@ -140,18 +140,58 @@ export function writeQuillet(
   return JSON.stringify(file, null, 2);
 }
 
-/** The same content for a snapshot taken while people write: made page by page, so that no frame waits for it. */
-export async function writeQuilletInTurns(
+/** A stretch of a board file's text. */
+export interface FilePart {
+  /** What it is made of: as long as these values are the same, so is the text. */
+  of: readonly unknown[];
+  text(): string;
+}
+
+function* listParts<Item>(
+  start: string,
+  items: readonly Item[],
+  write: (item: Item) => object,
+  length: number,
+): Generator<FilePart> {
+  for (let at = 0; at === 0 || at < items.length; at += length) {
+    const before = at === 0 ? start : ",";
+    const some = items.slice(at, at + length);
+    yield { of: [before, ...some], text: () => before + some.map((item) => JSON.stringify(write(item))) };
+  }
+}
+
+/** The same content in parts that are small enough to be made while people write. */
+export function* fileParts(
   document: BoardDocument,
   canvasWidth: number,
   canvasHeight: number,
-): Promise<string> {
+): Generator<FilePart> {
   const board = { width: canvasWidth, height: canvasHeight };
-  const pages: string[] = [];
-  for (const page of document.pages.slice(0, maxPages)) {
-    pages.push(JSON.stringify(writePage(page, board)));
-    await new Promise((resume) => setTimeout(resume));
+  let start = '{"Pages":[';
+  for (const page of document.pages) {
+    const { strokes, images, texts, ...fields } = page;
+    const before = start;
+    yield {
+      of: [before, canvasWidth, canvasHeight, ...Object.values(fields)],
+      text() {
+        const { Strokes, Images, Texts, ...rest } = writePage(
+          { ...fields, strokes: [], images: [], texts: [] },
+          board,
+        );
+        return before + JSON.stringify(rest).slice(0, -1);
+      },
+    };
+    yield* listParts(
+      ',"Strokes":[',
+      strokes.filter(({ points }) => points.length > 0),
+      writeStroke,
+      100,
+    );
+    yield* listParts('],"Images":[', images, writeImage, 1);
+    yield* listParts('],"Texts":[', texts, writeText, 100);
+    start = "]},";
   }
   const subBoard = document.subBoard && writeSubBoard(document.subBoard);
-  return `{"Pages":[${pages}]${subBoard ? `,"BoardInBoard":${JSON.stringify(subBoard)}` : ""}}`;
+  const end = subBoard ? `]}],"BoardInBoard":${JSON.stringify(subBoard)}}` : "]}]}";
+  yield { of: [end], text: () => end };
 }
