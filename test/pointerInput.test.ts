@@ -69,6 +69,7 @@ beforeEach(async () => {
     const settings = createSettings();
     const view = createView(hl!, hlLive!, dry!, wet!);
     view.resize();
+    view.paintDry(doc.pages[0]!);
     const laser = createLaserLayer(layer("laser"));
     laser.resize();
     const pen = createPenTool();
