@@ -163,9 +163,9 @@ describe("pages and messages", () => {
     const page = await openPage();
     await app.run(({ BrowserWindow, log }) => {
       const [window] = BrowserWindow.getAllWindows();
-      window!.webContents.on("will-navigate", (event, address) => {
+      window!.webContents.on("will-frame-navigate", (event) => {
         event.preventDefault();
-        log.push(address.replace(/.*\//, ""));
+        log.push(event.url.replace(/.*\//, ""));
       });
       window!.webContents.setWindowOpenHandler(({ url }) => {
         log.push(url);
@@ -179,6 +179,16 @@ describe("pages and messages", () => {
     await expect.poll(() => app.run(({ log }) => log)).toEqual(["https://example.com/", "other.html"]);
     expect(page.url()).toContain("page.html");
     expect(page.context().pages()).toHaveLength(1);
+  });
+
+  test("the host sees where a page has gone, by which it knows foreign ones", async () => {
+    const page = await openPage();
+    await page.evaluate(() => {
+      location.href = "./other.html?name=%20";
+    });
+    const address = () =>
+      app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.webContents.getURL());
+    await expect.poll(address).toMatch(/other\.html\?name=%20$/);
   });
 
   test("a refused key doesn't reach the page", async () => {
@@ -339,7 +349,6 @@ test("quitting asks the program and then every window, and one that refuses or i
     const pause = () => new Promise((resolve) => setTimeout(resolve, 50));
     const refuse = (event: Electron.Event) => event.preventDefault();
     app.on("before-quit", () => log.push("before-quit"));
-    app.on("will-quit", () => log.push("will-quit"));
     const [first, second] = [new BrowserWindow(), new BrowserWindow({ closable: false })];
     first.on("close", () => log.push("close first"));
     second.on("close", () => log.push("close second"));

@@ -41,17 +41,8 @@ export function createApp(description: Description) {
   async function end(code: number): Promise<void> {
     if (ended) return;
     ended = true;
-    app.emit("quit", createEvent({}), code);
     await endEngine();
     process.exit(code);
-  }
-
-  /** All windows are gone and nobody has objected; a last objection counts. */
-  function finishQuit(): void {
-    const event = createEvent({});
-    app.emit("will-quit", event);
-    if (event.defaultPrevented) quitting = false;
-    else end(0);
   }
 
   const members = {
@@ -83,7 +74,7 @@ export function createApp(description: Description) {
       }
       const windows = BrowserWindow.getAllWindows();
       for (const window of windows) window.close();
-      if (windows.length === 0) finishQuit();
+      if (windows.length === 0) end(0);
     },
     exit(code = 0): void {
       for (const window of BrowserWindow.getAllWindows()) window.destroy();
@@ -98,7 +89,7 @@ export function createApp(description: Description) {
   });
   windowEvents.on("closed", () => {
     if (BrowserWindow.getAllWindows().length > 0 || ended) return;
-    if (quitting) finishQuit();
+    if (quitting) end(0);
     else if (!app.emit("window-all-closed")) app.quit();
   });
 
@@ -108,9 +99,6 @@ export function createApp(description: Description) {
     /** What the program and its caller want Chromium to know. */
     switches: () => [...process.argv.filter((each) => /^--(?!user-data-dir)/.test(each)), ...switches],
     hasEnded: () => ended,
-    becomeReady() {
-      app.emit("ready", createEvent({}));
-      becomeReady();
-    },
+    becomeReady,
   };
 }

@@ -154,7 +154,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   focus(): void {
     this.#page.then(({ session }) => session.send("Page.bringToFront")).catch(() => {});
-    setImmediate(() => this.emit("focus"));
   }
 
   minimize(): void {

@@ -33,10 +33,13 @@ const opener = { win32: "explorer", darwin: "open" }[process.platform as string]
 export const realDesktop: Desktop = {
   chooseFiles: (question) =>
     new Promise((resolve) => {
-      execFile("zenity", dialogArguments(question), (error, output) => {
+      const dialog = execFile("zenity", dialogArguments(question), (error, output) => {
+        process.off("exit", close);
         if (error?.code === "ENOENT") console.error("Files can't be chosen here; install zenity");
         resolve(output.split("\n").filter(Boolean));
       });
+      const close = () => dialog.kill();
+      process.once("exit", close);
     }),
   openAddress(address) {
     spawn(opener, [address], { detached: true, stdio: "ignore" })

@@ -1,24 +1,21 @@
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { rmSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-export interface SecondStart {
+interface SecondStart {
   args: string[];
   folder: string;
 }
 
-/** Socket paths must be short, which the folder of the user's data may not be. */
-function socketPath(userData: string): string {
-  const name = `browser-shell-${createHash("sha256").update(userData).digest("hex").slice(0, 16)}`;
-  return process.platform === "win32"
-    ? `\\\\.\\pipe\\${name}`
-    : join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), name);
+/** Where the first instance listens, as seen from the folder of the user's data: whole paths may be too long. */
+function socketName(userData: string): string {
+  if (process.platform !== "win32") return "running";
+  return `\\\\.\\pipe\\browser-shell-${createHash("sha256").update(userData).digest("hex")}`;
 }
 
-function listen(path: string, onSecondStart: (start: SecondStart) => void): boolean {
+function listen(userData: string, onSecondStart: (start: SecondStart) => void): boolean {
   const server = createServer((socket) => {
     let text = "";
     socket.on("data", (data) => {
@@ -28,30 +25,33 @@ function listen(path: string, onSecondStart: (start: SecondStart) => void): bool
     socket.on("error", () => {});
   });
   server.on("error", () => {});
-  server.listen(path).unref();
+  const folder = process.cwd();
+  process.chdir(userData);
   // Binding a path happens at once, and fails where somebody listens there.
-  if (server.listening) process.once("exit", () => rmSync(path, { force: true }));
+  server.listen(socketName(userData)).unref();
+  process.chdir(folder);
   return server.listening;
 }
 
-/** The caller needs the answer at once, so another process waits for the first instance to take the message. */
-function tellFirstInstance(path: string, start: SecondStart): boolean {
-  const script = `
-    const socket = require("net").connect(process.argv[1], () => socket.end(process.argv[2]));
-    socket.on("close", (failed) => process.exit(failed ? 1 : 0));
-  `;
-  const { status } = spawnSync(process.execPath, ["-e", script, path, JSON.stringify(start)], {
-    timeout: 5000,
-  });
-  return status === 0;
+/** The caller needs the answer at once, so another process hands the message over. */
+function tellFirstInstance(userData: string, start: SecondStart): boolean {
+  const script = `require("net")
+    .connect(process.argv[1])
+    .end(process.argv[2], (error) => process.exit(error ? 1 : 0));`;
+  const args = ["-e", script, socketName(userData), JSON.stringify(start)];
+  return spawnSync(process.execPath, args, { cwd: userData, timeout: 5000 }).status === 0;
 }
 
 /** True for the first instance on these data; a later one hands its arguments over and gets false. */
 export function takeInstanceLock(userData: string, onSecondStart: (start: SecondStart) => void): boolean {
-  const path = socketPath(userData);
-  if (listen(path, onSecondStart)) return true;
-  if (tellFirstInstance(path, { args: process.argv, folder: process.cwd() })) return false;
-  // Left behind by an instance that was killed.
-  if (process.platform !== "win32") rmSync(path, { force: true });
-  return listen(path, onSecondStart);
+  mkdirSync(userData, { recursive: true });
+  const remove = () => rmSync(join(userData, "running"), { force: true });
+  if (!listen(userData, onSecondStart)) {
+    if (tellFirstInstance(userData, { args: process.argv, folder: process.cwd() })) return false;
+    // Left behind by an instance that was killed.
+    remove();
+    if (!listen(userData, onSecondStart)) return false;
+  }
+  process.once("exit", remove);
+  return true;
 }

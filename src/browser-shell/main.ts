@@ -43,7 +43,7 @@ const loader = Module as unknown as { _load(name: string, ...rest: unknown[]): u
 const load = loader._load;
 loader._load = (name, ...rest) => (name === "electron" ? electron : load(name, ...rest));
 
-for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => life.app.quit());
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => life.app.quit());
 load(join(appFolder, description.main));
 
 async function startPages(): Promise<void> {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { createServer } from "node:http";
+import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
-import { WebSocketServer } from "ws";
+import { type WebSocket, WebSocketServer } from "ws";
 import type { ToHost, ToPage } from "./messages.ts";
 import { createUnpacker, type Packed, pack } from "./wire.ts";
 
@@ -14,20 +14,31 @@ export interface PageLink {
   close(): void;
 }
 
+/** The answer goes to the document that sent the message, which another may have replaced meanwhile. */
+type Receive = (message: ToHost, answer: (message: ToPage) => void) => void;
+
 export interface PageLinks {
-  open(receive: (message: ToHost) => void): PageLink;
+  open(receive: Receive): PageLink;
+}
+
+function post(socket: WebSocket, { text, bytes }: Packed): void {
+  socket.send(text);
+  // The program may go on using its bytes while the socket still waits.
+  for (const each of bytes) socket.send(each.slice());
 }
 
 /** Messages between the host and its pages go through web sockets, several times as fast as the protocol. */
 export async function listenForPages(): Promise<PageLinks> {
+  const pages = new Map<string, (socket: WebSocket) => void>();
   const server = createServer();
-  const sockets = new WebSocketServer({ server, perMessageDeflate: false, maxPayload: 2 ** 31 - 1 });
-  const pages = new Map<string, (socket: import("ws").WebSocket) => void>();
-  sockets.on("connection", (socket, request) => {
-    const take = pages.get(request.url ?? "");
-    if (take) take(socket);
-    else socket.close();
+  const sockets = new WebSocketServer({
+    server,
+    perMessageDeflate: false,
+    maxPayload: 2 ** 31 - 1,
+    // Every program on this machine could try.
+    verifyClient: ({ req }: { req: IncomingMessage }) => pages.has(req.url ?? ""),
   });
+  sockets.on("connection", (socket, { url = "" }) => pages.get(url)?.(socket));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   server.unref();
   const { port } = server.address() as AddressInfo;
@@ -35,27 +46,22 @@ export async function listenForPages(): Promise<PageLinks> {
   return {
     open(receive) {
       const path = `/${randomUUID()}`;
-      let socket: import("ws").WebSocket | undefined;
+      let newest: WebSocket | undefined;
       /** Messages for a document whose preload script hasn't connected yet. */
       let early: Packed[] | undefined;
 
-      const send = ({ text, bytes }: Packed) => {
-        socket?.send(text);
-        // The program may go on using its bytes while the socket still waits.
-        for (const each of bytes) socket?.send(each.slice());
-      };
-
-      pages.set(path, (opened) => {
-        socket = opened;
-        opened.binaryType = "arraybuffer";
-        early?.forEach(send);
+      pages.set(path, (socket) => {
+        newest = socket;
+        socket.binaryType = "arraybuffer";
+        for (const packed of early ?? []) post(socket, packed);
         early = undefined;
-        const unpack = createUnpacker((message) => receive(message as ToHost));
-        opened.on("message", (data: ArrayBuffer, isBinary) =>
+        const answer = (message: ToPage) => post(socket, pack(message));
+        const unpack = createUnpacker((message) => receive(message as ToHost, answer));
+        socket.on("message", (data: ArrayBuffer, isBinary) =>
           unpack(isBinary ? data : Buffer.from(data).toString()),
         );
-        opened.on("close", () => {
-          if (socket === opened) socket = undefined;
+        socket.on("close", () => {
+          if (newest === socket) newest = undefined;
         });
       });
 
@@ -63,7 +69,7 @@ export async function listenForPages(): Promise<PageLinks> {
         address: `ws://127.0.0.1:${port}${path}`,
         send(message) {
           const packed = pack(message);
-          if (socket) send(packed);
+          if (newest) post(newest, packed);
           else early?.push(packed);
         },
         expectDocument() {
@@ -71,7 +77,7 @@ export async function listenForPages(): Promise<PageLinks> {
         },
         close() {
           pages.delete(path);
-          socket?.close();
+          newest?.close();
         },
       };
     },

@@ -53,7 +53,7 @@ function preloadFunction(file: string | undefined): string {
 
 /** Electron's webContents: the page of a window. */
 export function createWebContents(host: WebContentsHost): PageControl {
-  const link = engine().links.open((message) => receiveFromPage(contents, message, link.send));
+  const link = engine().links.open((message, answer) => receiveFromPage(contents, message, answer));
   let address = "";
   let mainFrame = "";
   /** Chromium's name for the newest document. */
@@ -86,10 +86,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     const isMainFrame = frameId === mainFrame;
     if (isMainFrame) leavingSince = Number.NEGATIVE_INFINITY;
     const event = createEvent({ url: request.url, isMainFrame, isSameDocument: false });
-    if (!loading) {
-      contents.emit("will-frame-navigate", event);
-      if (isMainFrame) contents.emit("will-navigate", event, request.url);
-    }
+    if (!isMainFrame || !loading) contents.emit("will-frame-navigate", event);
     const answer = event.defaultPrevented
       ? session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
       : session.send("Fetch.continueRequest", { requestId });
@@ -141,6 +138,9 @@ export function createWebContents(host: WebContentsHost): PageControl {
       // The empty document that a window begins with may still be loading when the program's address is on its way.
       if (frameId !== mainFrame || navigationType.startsWith("sameDocument") || url === "about:blank") return;
       documentId = loaderId;
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.loaderId === documentId) address = frame.unreachableUrl ?? frame.url;
     });
     session.on("Inspector.targetCrashed", () => {
       contents.emit("render-process-gone", createEvent({}), { reason: "crashed", exitCode: 1 });
@@ -271,7 +271,6 @@ export function createWebContents(host: WebContentsHost): PageControl {
       link.close();
       loading?.fail(new Error("The window was closed"));
       bury(contents, Object.keys(members));
-      contents.emit("destroyed");
     },
   };
 }

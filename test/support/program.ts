@@ -111,6 +111,7 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
     env: {
       HOME: home,
       USERPROFILE: home,
+      TMPDIR: home,
       XDG_CONFIG_HOME: join(home, ".config"),
       TEST_HURRY: fullSplash ? "no" : "yes",
       ...env,

@@ -67,7 +67,12 @@ export async function startRuntimeApp() {
   for (const [name, text] of Object.entries(files)) writeFileSync(join(app, name), text);
 
   const userData = join(folder, "data");
-  const shell = await startShell({ shell: join(folder, "shell/main.js"), app, userData });
+  const shell = await startShell({
+    shell: join(folder, "shell/main.js"),
+    app,
+    userData,
+    env: { TMPDIR: folder },
+  });
   const { run } = shell.controls<{ run(code: string, args: unknown[]): unknown }>();
   const started = {
     ...shell,
