@@ -1,12 +1,13 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 export const root = resolve(import.meta.dirname, "..");
 const stamp = join(root, "out/built-from");
 const lock = join(root, "out/building");
+const longestBuildMs = 120_000;
 const inputs = ["src", "electron.vite.config.ts", "package-lock.json", "scripts/build.mjs"];
 
 /** Changes with every file that the program is built from. */
@@ -25,21 +26,14 @@ function fingerprint() {
   return hash.digest("hex");
 }
 
-/** @param {string} file */
-function readIfThere(file) {
+/** A build that was killed leaves its lock behind, and another process may have got its number since. */
+function holderIsGone() {
   try {
-    return readFileSync(file, "utf8");
-  } catch {
-    return "";
-  }
-}
-
-/** @param {number} pid */
-function runs(pid) {
-  try {
-    return process.kill(pid, 0);
-  } catch {
+    if (Date.now() - statSync(lock).mtimeMs > longestBuildMs) return true;
+    process.kill(Number(readFileSync(lock, "utf8")), 0);
     return false;
+  } catch (error) {
+    return error.code === "ESRCH";
   }
 }
 
@@ -50,9 +44,9 @@ async function takeLock() {
     try {
       writeFileSync(lock, String(process.pid), { flag: "wx" });
       return;
-    } catch {
-      const holder = Number(readIfThere(lock));
-      if (holder && !runs(holder)) rmSync(lock, { force: true });
+    } catch (error) {
+      if (error.code !== "EEXIST") throw error;
+      if (holderIsGone()) rmSync(lock, { force: true });
       else await wait(50);
     }
   }
@@ -95,7 +89,7 @@ export async function build(use) {
   await takeLock();
   try {
     const wanted = fingerprint();
-    if (readIfThere(stamp) !== wanted) {
+    if (!existsSync(stamp) || readFileSync(stamp, "utf8") !== wanted) {
       rmSync(stamp, { force: true });
       const tool = join(root, "node_modules/electron-vite/bin/electron-vite.js");
       execFileSync(process.execPath, [tool, "build", "--logLevel", "warn"], { cwd: root, stdio: "inherit" });

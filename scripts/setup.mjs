@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { findChromium } from "./chromium.mjs";
@@ -7,7 +7,8 @@ import { findChromium } from "./chromium.mjs";
 
 const root = resolve(import.meta.dirname, "..");
 const windows = process.platform === "win32";
-const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+export const hasDisplay =
+  process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 /** @param {string} file */
 const packagesOf = (file) => {
@@ -27,7 +28,7 @@ function dependenciesMatch() {
   );
 }
 
-function installDependencies() {
+export function installDependencies() {
   if (dependenciesMatch()) return;
   console.log("Installing the dependencies ...");
   execFileSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
@@ -82,25 +83,27 @@ function installCommand(packages) {
   return `sudo apt-get install -y ${packages.join(" ")}   (or the packages of these names in your system)`;
 }
 
-/** @param {boolean} needsChromium */
-function installSystemPackages(needsChromium, forTests = false) {
-  const missing = missingPackages(needsChromium, forTests);
-  if (missing.length === 0) return;
-  if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) {
-    console.error(
-      `Missing on this machine: ${missing.join(", ")}. Install with:\n  ${installCommand(missing)}`,
-    );
-    process.exit(1);
-  }
-  console.log(`Installing ${missing.join(", ")} ...`);
+/** @param {string[]} packages @returns {boolean} whether it worked */
+function installWithApt(packages) {
   /** @param {string[]} args */
   const apt = (...args) =>
-    execFileSync("apt-get", ["-qq", ...args], {
+    spawnSync("apt-get", ["-qq", ...args], {
       stdio: ["ignore", "ignore", "inherit"],
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    });
+    }).status === 0;
+  console.log(`Installing ${packages.join(", ")} ...`);
   apt("update");
-  apt("install", "-y", "--no-install-recommends", ...missing);
+  return apt("install", "-y", "--no-install-recommends", ...packages);
 }
 
-export { installDependencies, installSystemPackages };
+/** @param {boolean} needsChromium */
+export function installSystemPackages(needsChromium, forTests = false) {
+  const missing = missingPackages(needsChromium, forTests);
+  if (missing.length === 0) return;
+  const mayInstall = existsSync("/etc/debian_version") && process.getuid?.() === 0;
+  if (mayInstall && installWithApt(missing)) return;
+  console.error(
+    `Missing on this machine: ${missing.join(", ")}. Install with:\n  ${installCommand(missing)}`,
+  );
+  process.exit(1);
+}

@@ -1,5 +1,5 @@
-import { spawn } from "node:child_process";
 import { join, resolve } from "node:path";
+import { launch } from "./launch.mjs";
 import { installDependencies } from "./setup.mjs";
 
 // Starts the board with two simulated writing boards on which somebody writes.
@@ -19,15 +19,5 @@ await build({
     rollupOptions: { output: { format: "cjs", entryFileNames: "demo.cjs" } },
   },
 });
-const child = spawn(
-  process.execPath,
-  [join(root, "scripts/start.mjs"), "classroom", ...process.argv.slice(2)],
-  {
-    stdio: "inherit",
-    env: { ...process.env, NODE_OPTIONS: `--require ${JSON.stringify(join(outDir, "demo.cjs"))}` },
-  },
-);
-// The program gets Ctrl+C by itself.
-process.on("SIGINT", () => {});
-process.on("SIGTERM", () => child.kill("SIGTERM"));
-child.on("exit", (code) => process.exit(code ?? 1));
+const loaded = JSON.stringify(join(outDir, "demo.cjs"));
+await launch("classroom", process.argv.slice(2), { NODE_OPTIONS: `--require ${loaded}` });
