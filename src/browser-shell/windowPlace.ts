@@ -43,7 +43,8 @@ export function createWindowPlace(
     else await applyBounds(windowId);
     return windowId;
   });
-  let work: Promise<unknown> = windowId;
+  // The window may close before it has its place.
+  let work: Promise<unknown> = windowId.catch(() => {});
   /** One step after the other; a window that closes meanwhile ends them. */
   const enqueue = (step: (windowId: number) => Promise<void>) => {
     work = work.then(async () => stopped || step(await windowId)).catch(() => {});
