@@ -47,7 +47,7 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => l
 load(join(appFolder, description.main));
 
 async function startPages(): Promise<void> {
-  if (headless) console.log("The program runs without a window, as there is no display");
+  if (!hasDisplay) console.log("The program runs without a window, as there is no display");
   const options = { profile: life.profile, headless, switches: life.switches() };
   await startEngine(options, () => {
     if (!life.hasEnded()) console.error("Chromium has ended, and the program with it");
