@@ -17,6 +17,7 @@ let told: string[];
 const host: Record<string, (argument: never) => unknown> = {
   loadConfig: () => config,
   saveConfig: (patch: Partial<AppConfig>) => Object.assign(config, patch),
+  sessionExists: () => session !== null,
   sessionLoad: () => session,
   sessionSave: (snapshot: SessionSnapshot) => {
     session = snapshot;
@@ -55,7 +56,7 @@ beforeEach(() => {
 async function start(): Promise<void> {
   told = [];
   await page.goto(`${source.origin}/classroom.html`);
-  await expect.poll(() => told).toContain("sessionLoad");
+  await expect.poll(() => told).toContain("sessionExists");
 }
 const press = (name: string) => page.locator(`[data-command=${name}]:visible`).click();
 const counter = () => page.locator("#page-label").innerText();

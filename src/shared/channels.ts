@@ -69,6 +69,8 @@ export const channels = {
   sessionPart: request<[index: number, text: string], void>("session:part"),
   /** Stores the first `count` parts, each as it was handed over last. */
   sessionSave: request<[currentIndex: number, count: number], void>("session:save"),
+  /** Answers at once, also for a session that takes a while to load. */
+  sessionExists: request<[], boolean>("session:exists"),
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),
   sessionDelete: request<[], void>("session:delete"),
   meetingSessionSave: request<[snapshot: SessionSnapshot], void>("meeting:session-save"),

@@ -26,6 +26,7 @@ export function registerFiles({ userData, shareDirectory }: FilesHost): void {
   const lesson = createSnapshotStore(join(userData, "classroom-session.json"));
   answer(channels.sessionPart, lesson.setPart);
   answer(channels.sessionSave, lesson.saveParts);
+  answer(channels.sessionExists, lesson.exists);
   answer(channels.sessionLoad, lesson.load);
   answer(channels.sessionDelete, lesson.delete);
 

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import type { SessionSnapshot } from "../../shared/files.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
@@ -35,6 +36,7 @@ export function createSnapshotStore(path: string) {
         const snapshot = readSnapshot(payload);
         if (snapshot) await replaceFile(path, JSON.stringify(snapshot));
       }),
+    exists: () => enqueue(async () => existsSync(path)),
     load: () =>
       enqueue(() =>
         readJson(path).then(readSnapshot, (error) => {

@@ -30,6 +30,7 @@ const api = {
   openBoard: vi.fn(),
   sessionPart: vi.fn<(index: number, text: string) => Promise<void>>(),
   sessionSave: vi.fn<(currentIndex: number, count: number) => Promise<void>>(),
+  sessionExists: async () => stored !== null,
   sessionLoad: async () => stored,
   sessionDelete: async () => {
     stored = null;

@@ -10,7 +10,10 @@ import { ask } from "../ui/prompt.ts";
 import { type FileActions, openFailed } from "./fileActions.ts";
 
 export interface SessionHost {
-  api: Pick<BoardApi, "sessionPart" | "sessionSave" | "sessionLoad" | "sessionDelete" | "holdExit">;
+  api: Pick<
+    BoardApi,
+    "sessionPart" | "sessionSave" | "sessionExists" | "sessionLoad" | "sessionDelete" | "holdExit"
+  >;
   doc: BoardDocument;
   /** Its layout size is the board area. */
   canvas: HTMLCanvasElement;
@@ -56,10 +59,10 @@ export function createSession(host: SessionHost): Session {
     if (Math.min(size.width, size.height) >= leastSide) lastSize = size;
   }
 
-  function read({ currentIndex, json }: SessionSnapshot, { width, height }: Size): BoardDocument {
-    const file = readQuillet(json, width, height);
+  function read(session: SessionSnapshot | null, { width, height }: Size): BoardDocument {
+    const file = session && readQuillet(session.json, width, height);
     if (!file) throw new Error("no pages");
-    return { ...file.document, pageIndex: Math.min(currentIndex, file.document.pages.length - 1) };
+    return { ...file.document, pageIndex: Math.min(session.currentIndex, file.document.pages.length - 1) };
   }
 
   async function offer() {
@@ -71,8 +74,8 @@ export function createSession(host: SessionHost): Session {
           keeping = undefined;
         });
     }, keepMs);
-    const session = await api.sessionLoad().catch(() => null);
-    while (session && !decided) {
+    const exists = await api.sessionExists().catch(() => false);
+    while (exists && !decided) {
       const answer = await ask({
         title: text("meeting.session.load_title"),
         body: text("meeting.session.load_prompt"),
@@ -90,9 +93,9 @@ export function createSession(host: SessionHost): Session {
         await api.sessionDelete().catch(() => {});
       } else if (await files.mayDropWork("meeting.session.load_title")) {
         try {
-          files.show(read(session, lastSize ?? boardBox(canvas)));
+          files.show(read(await api.sessionLoad(), lastSize ?? boardBox(canvas)));
         } catch {
-          return notify(...openFailed);
+          await notify(...openFailed);
         }
         decided = true;
       }
@@ -119,7 +122,7 @@ export function createSession(host: SessionHost): Session {
   async function keep() {
     if (!lastSize || !documentHasContent(doc)) return;
     // What nobody has decided about yet stays as it is; the exit puts this session's pages behind it.
-    if (!decided && (await api.sessionLoad())) return;
+    if (!decided && (await api.sessionExists())) return;
     await store(copyDocument(doc), lastSize, () => leaving);
     decided = true;
   }
