@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { installDependencies, installSystemPackages } from "./setup.mjs";
@@ -9,6 +9,12 @@ import { installDependencies, installSystemPackages } from "./setup.mjs";
 const root = resolve(import.meta.dirname, "..");
 installDependencies();
 installSystemPackages(true, true);
+
+/** Whatever a test leaves behind goes with this folder. */
+const folder = mkdtempSync(join(tmpdir(), "quillet-"));
+process.env.TMPDIR = folder;
+// Ctrl+C ends the tools, and then this.
+process.on("SIGINT", () => {});
 
 /**
  * Runs one of the installed tools; its output comes at once, or all together at its end.
@@ -37,14 +43,15 @@ const checks = await Promise.all([
 const checked = checks.every(Boolean);
 console.log(checked ? "Formatting, lint and types are fine" : "Formatting, lint or types need work");
 
-const folder = mkdtempSync(join(tmpdir(), "quillet-results-"));
 const results = join(folder, "results.json");
 const passed = await run(
   "vitest/vitest.mjs",
   ["run", "--reporter=default", "--reporter=json", `--outputFile=${results}`, ...process.argv.slice(2)],
   "inherit",
 );
-const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(results, "utf8"));
-rmSync(folder, { recursive: true });
-console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+if (existsSync(results)) {
+  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(results, "utf8"));
+  console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+}
+rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 process.exit(checked && passed ? 0 : 1);
