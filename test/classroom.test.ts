@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import type { BoardCard, BoardPoint } from "../src/shared/boards.ts";
+import type { BoardApi } from "../src/shared/channels.ts";
 import type { AppConfig } from "../src/shared/config.ts";
 import type { SessionSnapshot } from "../src/shared/files.ts";
 import { openSourcePage, type SourcePage } from "./support/page.ts";
@@ -14,30 +15,40 @@ let boards: Partial<BoardCard>[];
 /** What the page has asked it since the last one. */
 let told: string[];
 
-const host: Record<string, (argument: never) => unknown> = {
-  loadConfig: () => config,
-  saveConfig: (patch: Partial<AppConfig>) => Object.assign(config, patch),
+type Answers = {
+  [Name in keyof BoardApi]?: (...args: Parameters<BoardApi[Name]>) => Awaited<ReturnType<BoardApi[Name]>>;
+};
+const parts: string[] = [];
+const host: Answers = {
+  loadConfig: () => config as AppConfig,
+  saveConfig: (patch) => Object.assign(config, patch) as AppConfig,
   sessionExists: () => session !== null,
   sessionLoad: () => session,
-  sessionSave: (snapshot: SessionSnapshot) => {
-    session = snapshot;
+  sessionPart: (index, text) => {
+    parts[index] = text;
+  },
+  sessionSave: (currentIndex, count) => {
+    session = { currentIndex, json: parts.slice(0, count).join("") };
   },
   sessionDelete: () => {
     session = null;
   },
-  refreshBoards: () => ({ seq: 1, found: boards.length, boards }),
+  refreshBoards: () => ({ seq: 1, found: boards.length, boards: boards as BoardCard[] }),
 };
 
 beforeAll(async () => {
   source = await openSourcePage({ width: 1366, height: 768 });
   page = source.page;
-  await page.exposeFunction("callHost", (name: string, argument: never) => {
+  await page.exposeFunction("callHost", (name: keyof BoardApi, ...args: never[]) => {
     told.push(name);
-    return host[name]?.(argument);
+    return (host[name] as ((...args: never[]) => unknown) | undefined)?.(...args);
   });
   await page.addInitScript(() => {
-    const { callHost } = globalThis as unknown as { callHost(name: string, argument: unknown): unknown };
-    const call = (name: string) => (argument: unknown) => callHost(name, argument);
+    const { callHost } = globalThis as unknown as { callHost(name: string, ...args: unknown[]): unknown };
+    const call =
+      (name: string) =>
+      (...args: unknown[]) =>
+        callHost(name, ...args);
     const listen = (name: string) => (listener: (payload: unknown) => void) => {
       addEventListener(name, (event) => listener((event as CustomEvent).detail));
     };
