@@ -1,6 +1,7 @@
 import { boardFigures } from "./boards.ts";
 import { documentFigures, type Figure } from "./document.ts";
 import { inkFigures } from "./ink.ts";
+import { lessonFigures } from "./lesson.ts";
 import { runtimeFigures } from "./runtime.ts";
 
 const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
@@ -8,6 +9,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   document: documentFigures,
   ink: inkFigures,
   boards: boardFigures,
+  lesson: lessonFigures,
 };
 
 /** Prints the figures of the named groups, else of all; false when one is over its limit. */

@@ -117,7 +117,7 @@ describe("a board file", () => {
     const strokes = Array.from({ length: 250 }, () => classroomPen);
     const board = { ...full, pages: [...full.pages, { ...createPage(), strokes }] };
     const parts = [...fileParts(board, 1920, 1080)].map((part) => part.text());
-    expect(parts.some((part) => part.split("Points").length > 101)).toBe(false);
+    expect(parts.some((part) => part.split("Points").length > 51)).toBe(false);
     expect(read(parts.join(""))).toEqual(read(writeQuillet(board, 1920, 1080)));
   });
 

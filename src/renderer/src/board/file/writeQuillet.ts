@@ -185,7 +185,7 @@ export function* fileParts(
       ',"Strokes":[',
       strokes.filter(({ points }) => points.length > 0),
       writeStroke,
-      100,
+      50,
     );
     yield* listParts('],"Images":[', images, writeImage, 1);
     yield* listParts('],"Texts":[', texts, writeText, 100);

@@ -1,0 +1,122 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import type { Stroke } from "../src/renderer/src/board/document.ts";
+import { writeQuillet } from "../src/renderer/src/board/file/index.ts";
+import { createPage, maxPages } from "../src/renderer/src/board/pages.ts";
+import { startProgram } from "../test/support/program.ts";
+import type { Figure } from "./document.ts";
+
+type Place = readonly [x: number, y: number];
+
+const crowded = 3000;
+
+/** Short wavy lines all over the page. */
+function strokes(count: number): Stroke[] {
+  return Array.from({ length: count }, (_, stroke) => ({
+    color: "#ffffff",
+    size: 4,
+    kind: "pen",
+    pointer: "pen",
+    points: Array.from({ length: 16 }, (_, point) => ({
+      x: Math.round(((stroke * 37.13) % 1840) + point * 3.5 + 6 * Math.sin(point / 2)),
+      y: Math.round(20 + ((stroke * 17.71) % 1000) + Math.cos(point / 2) * 14),
+      pressure: 0.5,
+    })),
+  }));
+}
+
+/** Every page has 300 strokes but for the second one, which is crowded. */
+function fullLesson(): string {
+  const pages = Array.from({ length: maxPages }, (_, index) => ({
+    ...createPage(),
+    strokes: strokes(index === 1 ? crowded : 300),
+  }));
+  return writeQuillet({ pageIndex: 0, pages }, 1920, 1080);
+}
+
+/** Loops like those of handwriting. */
+const writing = (x: number, y: number): Place[] =>
+  Array.from({ length: 90 }, (_, index) => [
+    x + 3 * index + 30 * Math.sin(index / 3),
+    y + 40 * Math.cos(index / 3),
+  ]);
+
+async function drag(page: Page, way: readonly Place[]): Promise<void> {
+  await page.mouse.move(...way[0]!);
+  await page.mouse.down();
+  for (const place of way.slice(1)) await page.mouse.move(...place);
+  await page.mouse.up();
+}
+
+/** The times in ms between frames while something is done, the longest first. */
+async function watchFrames(page: Page) {
+  const seen = await page.evaluateHandle(() => {
+    const times: number[] = [];
+    let last = performance.now();
+    requestAnimationFrame(function watch() {
+      const now = performance.now();
+      times.push(now - last);
+      last = now;
+      requestAnimationFrame(watch);
+    });
+    return times;
+  });
+  return async (work: () => Promise<unknown>): Promise<number[]> => {
+    await page.waitForTimeout(300);
+    await seen.evaluate((times) => times.splice(0));
+    await work();
+    await page.waitForTimeout(300);
+    return seen.evaluate((times) => times.toSorted((a, b) => b - a));
+  };
+}
+
+/** In a full document, what a teacher does all the time never holds up the screen. */
+export async function lessonFigures(): Promise<Figure[]> {
+  const program = await startProgram({
+    prepare: ({ documents }) => writeFileSync(join(documents, "full.quillet"), fullLesson()),
+  });
+  try {
+    const page = await program.board();
+    const press = (command: string) => page.locator(`[data-command=${command}]:visible`).click();
+    program.choose(join(program.folders.documents, "full.quillet"));
+    await press("menu");
+    await press("open");
+    await page.locator("#page-label").getByText(`1 / ${maxPages}`).waitFor({ timeout: 120_000 });
+    const framesDuring = await watchFrames(page);
+
+    const figures: Figure[] = [];
+    const add = (name: string, value: number) => figures.push({ name, value, unit: "ms", atMost: 50 });
+    /** Of some rounds the best one: what else the machine does only ever adds. */
+    async function measure(name: string, work: (round: number) => Promise<unknown>): Promise<void> {
+      const longest: number[] = [];
+      for (let round = 0; round < 6; round++) longest.push((await framesDuring(() => work(round)))[0]!);
+      add(`${name}, the longest frame`, Math.min(...longest));
+    }
+    async function run(...commands: string[]): Promise<void> {
+      for (const command of commands) {
+        await press(command);
+        await page.waitForTimeout(250);
+      }
+    }
+    const turnPages = () => run("nextPage", "nextPage", "nextPage", "prevPage", "prevPage", "prevPage");
+    const write = (round: number) => drag(page, writing(100 + 250 * round, 300));
+
+    const session = join(program.folders.userData, "classroom-session.json");
+    const frames = await framesDuring(async () => {
+      for (let second = 0; second < 90 && !existsSync(session); second++) await page.waitForTimeout(1000);
+    });
+    add("99 frames of 100 while the lesson is stored", frames[Math.floor(frames.length / 100)]!);
+    await measure("turning pages", turnPages);
+    await press("pagePreview");
+    await measure("turning pages beside their preview", turnPages);
+    await press("nextPage");
+    await measure("writing over 3,000 strokes", write);
+    await press("eraser");
+    await measure("erasing on 3,000 strokes", write);
+    await measure("undoing and redoing that", () => run("undo", "redo"));
+    return figures;
+  } finally {
+    await program.stop();
+  }
+}
