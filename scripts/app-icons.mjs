@@ -3,16 +3,15 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { chromium } from "playwright-core";
-import { runnerImport } from "vite";
+import { findChromium } from "./chromium.mjs";
 
 const root = resolve(import.meta.dirname, "..");
 const resource = (name) => resolve(root, "resources", name);
-const { chromiumPath } = (await runnerImport(resolve(root, "test/support/browser.ts"))).module;
 
 /** macOS keeps a margin around icons: 824 of 1024 points are the picture. */
 const macScale = 824 / 1024;
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch({ executablePath: findChromium() });
 const page = await browser.newPage();
 
 async function png(drawing, size, scale = 1) {
