@@ -4,8 +4,8 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { chromium } from "playwright-core";
 import { findChromium } from "./chromium.mjs";
+import { root } from "./setup.mjs";
 
-const root = resolve(import.meta.dirname, "..");
 const resource = (name) => resolve(root, "resources", name);
 
 /** macOS keeps a margin around icons: 824 of 1024 points are the picture. */

@@ -1,9 +1,8 @@
-import { join, resolve } from "node:path";
-import { installDependencies, installSystemPackages } from "./setup.mjs";
+import { join } from "node:path";
+import { installDependencies, installSystemPackages, root } from "./setup.mjs";
 
 // node scripts/bench.mjs [groups of figures]
 
-const root = resolve(import.meta.dirname, "..");
 installDependencies();
 installSystemPackages(true);
 const { createServer } = await import("vite");

@@ -1,10 +1,10 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { root } from "./setup.mjs";
 
-export const root = resolve(import.meta.dirname, "..");
 const stamp = join(root, "out/built-from");
 const lock = join(root, "out/building");
 const longestBuildMs = 120_000;

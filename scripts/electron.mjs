@@ -1,8 +1,9 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
+import { root } from "./setup.mjs";
 
-const folder = resolve(import.meta.dirname, "../node_modules/electron");
+const folder = join(root, "node_modules/electron");
 /** Goes with the package, so that another version is tried anew. */
 const triedMark = join(folder, "tried-to-fetch");
 const limitMs = 4000;

@@ -1,9 +1,8 @@
 // Collects the glyphs that the pages use from the Fluent icon set into one module.
 // To add one, name it here and run: node scripts/glyphs.mjs
 import { readFileSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
-
-const root = resolve(import.meta.dirname, "..");
+import { join } from "node:path";
+import { root } from "./setup.mjs";
 
 /** Our key, mostly the command it stands for, and the name in the set. */
 const glyphs = {

@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { findChromium } from "./chromium.mjs";
 import { findElectron } from "./electron.mjs";
-import { hasDisplay, installDependencies, installSystemPackages } from "./setup.mjs";
+import { hasDisplay, installDependencies, installSystemPackages, root } from "./setup.mjs";
 
 /**
  * Sets everything up and runs the program until it ends: in Electron where that can be had, else in the browser shell.
@@ -14,7 +14,7 @@ export async function launch(edition, args, env = {}) {
   // Electron doesn't start without a display.
   const electron = hasDisplay ? await findElectron() : undefined;
   installSystemPackages(!electron);
-  const { build, root } = await import("./build.mjs");
+  const { build } = await import("./build.mjs");
   await build();
 
   const switches = [];

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { installDependencies } from "./setup.mjs";
+import { installDependencies, root } from "./setup.mjs";
 
 // node scripts/package.mjs <edition> [arguments for electron-builder]: an installer for the system it runs on.
 
@@ -8,7 +8,7 @@ const [, , edition = "classroom", ...args] = process.argv;
 const builder = "electron-builder@25.1.8";
 
 installDependencies();
-const { build, root } = await import("./build.mjs");
+const { build } = await import("./build.mjs");
 await build();
 const config = `editions/${edition}/packaging.yml`;
 execFileSync("npx", ["--yes", builder, "--config", config, "--publish", "never", ...args], {

@@ -1,11 +1,20 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { findChromium } from "./chromium.mjs";
 
 // Runs before any dependency exists, so it uses nothing but Node.
 
-const root = resolve(import.meta.dirname, "..");
+const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(
+    `This takes Node 20.19 or later, and here is ${process.versions.node}; see https://nodejs.org`,
+  );
+  process.exit(1);
+}
+
+export const root = join(fileURLToPath(import.meta.url), "../..");
 const windows = process.platform === "win32";
 export const hasDisplay =
   process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

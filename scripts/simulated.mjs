@@ -1,10 +1,9 @@
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { launch } from "./launch.mjs";
-import { installDependencies } from "./setup.mjs";
+import { installDependencies, root } from "./setup.mjs";
 
 // Starts the board with two simulated writing boards on which somebody writes.
 
-const root = resolve(import.meta.dirname, "..");
 const outDir = join(root, "out/simulated-boards");
 
 installDependencies();

@@ -1,12 +1,11 @@
 import { spawn } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { installDependencies, installSystemPackages } from "./setup.mjs";
+import { join } from "node:path";
+import { installDependencies, installSystemPackages, root } from "./setup.mjs";
 
 // Formatting, lint and types, then all tests; the last line counts the tests.
 
-const root = resolve(import.meta.dirname, "..");
 installDependencies();
 installSystemPackages(true, true);
 

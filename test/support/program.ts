@@ -24,7 +24,8 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { build as bundle } from "vite";
 import { onTestFinished } from "vitest";
-import { build, root } from "../../scripts/build.mjs";
+import { build } from "../../scripts/build.mjs";
+import { root } from "../../scripts/setup.mjs";
 import { forkShell, removeFolder, type ShellOptions, startShell, until } from "./shell.ts";
 
 export interface ProgramOptions {

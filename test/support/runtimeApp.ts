@@ -3,7 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type * as Electron from "electron";
 import { onTestFinished } from "vitest";
-import { build, root } from "../../scripts/build.mjs";
+import { build } from "../../scripts/build.mjs";
+import { root } from "../../scripts/setup.mjs";
 import { removeFolder, startShell } from "./shell.ts";
 
 type Host = typeof Electron & {
