@@ -126,7 +126,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   }
 
   #askToClose(): void {
-    if (this.#destroyed) return;
     const event = createEvent({});
     this.emit("close", event);
     if (event.defaultPrevented) windowEvents.emit("refused");
@@ -208,6 +207,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   close(): void {
     setImmediate(() => {
+      if (this.#destroyed) return;
       if (this.#closable) this.#askToClose();
       else windowEvents.emit("refused");
     });

@@ -53,7 +53,9 @@ function preloadFunction(file: string | undefined): string {
 
 /** Electron's webContents: the page of a window. */
 export function createWebContents(host: WebContentsHost): PageControl {
-  const link = engine().links.open((message, answer) => receiveFromPage(contents, message, answer));
+  const link = engine().links.open((message, answer) => {
+    if (!destroyed) receiveFromPage(contents, message, answer);
+  });
   let address = "";
   let mainFrame = "";
   /** Chromium's name for the newest document. */
