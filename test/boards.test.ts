@@ -6,7 +6,7 @@ let started: Awaited<ReturnType<typeof startWithBoards>>;
 let boards: typeof started.boards;
 let page: Page;
 
-const keys = { zoom: 0, clearSlot: 1, lock: 14 };
+const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, lock: 14 };
 const left = 0;
 const right = 1;
 
@@ -133,6 +133,17 @@ test("the keys on a board act on the page", async () => {
   expect(Math.abs(end - 1152)).toBeLessThanOrEqual(12);
   await boards.press(right, keys.zoom);
   await expect.poll(async () => (await ink()).left).toBeGreaterThan(1300);
+});
+
+test("what a key puts aside flies into the list of pages", async () => {
+  await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]) });
+  const pages = await page.locator("#page-label").innerText();
+  await boards.press(left, keys.saveSlot);
+  const flight = page.locator("#board-collect canvas");
+  await flight.waitFor();
+  await flight.waitFor({ state: "hidden" });
+  expect(await page.locator("#page-label").innerText()).not.toBe(pages);
+  expect(await page.locator(".page-card canvas").nth(1).isVisible()).toBe(true);
 });
 
 test("boards get their places by being touched, while another board answers nothing", async () => {
