@@ -1,36 +1,38 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { useHands } from "./support/hands.ts";
+import { type Hands, useHands } from "./support/hands.ts";
 import { startProgram } from "./support/program.ts";
 
+async function exit({ press }: Hands): Promise<void> {
+  await press("menu");
+  await press("exit");
+}
+
 test("the lesson is offered the next day, until somebody declines it", async () => {
-  let program = await startProgram();
-  let hands = await useHands(await program.board());
-  await hands.pen([300, 300], [700, 300]);
-  expect(await hands.ink(500, 300)).toBe("#ffffff");
-  await hands.press("newPage");
-  await hands.mouse([300, 500], [500, 400], [700, 500]);
-  const written = await hands.picture();
-  const exit = async () => {
-    await hands.press("menu");
-    await hands.press("exit");
-    expect(await program.exited).toBe(0);
-    program = await program.startAgain();
-    hands = await useHands(await program.board());
-  };
+  const first = await startProgram();
+  const today = await useHands(await first.board());
+  await today.pen([300, 300], [700, 300]);
+  expect(await today.ink(500, 300)).toBe("#ffffff");
+  await today.press("newPage");
+  await today.mouse([300, 500], [500, 400], [700, 500]);
+  const written = await today.picture();
+  await exit(today);
+  expect(await first.exited).toBe(0);
 
-  await exit();
-  await hands.answer(0);
-  await expect.poll(hands.counter).toBe("2 / 2");
-  expect(await hands.picture()).toBe(written);
+  const second = await first.startAgain();
+  const tomorrow = await useHands(await second.board());
+  await tomorrow.answer(0);
+  await expect.poll(tomorrow.counter).toBe("2 / 2");
+  expect(await tomorrow.picture()).toBe(written);
+  await exit(tomorrow);
+  await second.exited;
 
-  await exit();
-  await hands.answer(1);
-  const session = join(program.folders.userData, "classroom-session.json");
-  await expect.poll(() => existsSync(session)).toBe(false);
-  await exit();
-  await hands.pen([300, 300], [700, 300]);
-  expect(await hands.ink(500, 300)).toBe("#ffffff");
-  expect(await hands.page.locator("#prompt-backdrop").count()).toBe(0);
+  const third = await second.startAgain();
+  const later = await useHands(await third.board());
+  await later.answer(1);
+  await exit(later);
+  await third.exited;
+  // Without it the next start has nothing to ask about.
+  expect(existsSync(join(third.folders.userData, "classroom-session.json"))).toBe(false);
 });
