@@ -66,9 +66,9 @@ export const channels = {
   /** The page could not save its work and asks the person: the program waits for as long as that takes. */
   holdExit: message<[]>("app:hold-exit"),
   /** Hands over a part of the work's text, small enough to go between two frames. */
-  sessionPart: request<[index: number, text: string], void>("session:part"),
-  /** Stores the first `count` parts, each as it was handed over last. */
-  sessionSave: request<[currentIndex: number, count: number], void>("session:save"),
+  sessionPart: request<[key: string, text: string], void>("session:part"),
+  /** Stores the text that these parts make up, each as it was handed over last. */
+  sessionSave: request<[currentIndex: number, keys: readonly string[]], void>("session:save"),
   /** Answers at once, also for a session that takes a while to load. */
   sessionExists: request<[], boolean>("session:exists"),
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),

@@ -21,15 +21,17 @@ function* snapshotText(currentIndex: number, parts: readonly string[]): Generato
 /** The work that a board page leaves behind for its next start. */
 export function createSnapshotStore(path: string) {
   const enqueue = createJobQueue();
-  const parts: string[] = [];
+  const parts = new Map<string, string>();
   return {
-    /** Takes a part of the board's text; a later one with the same index replaces it. */
-    setPart(index: number, text: string): void {
-      parts[index] = text;
+    /** Takes a part of the board's text; a later one with the same key replaces it. */
+    setPart(key: string, text: string): void {
+      parts.set(key, text);
     },
-    /** Stores the first parts, put together, as the board's text. */
-    saveParts: (currentIndex: number, count: number) =>
-      enqueue(() => replaceFile(path, snapshotText(currentIndex, parts.slice(0, count)))),
+    /** Stores the parts, put together, as the board's text. */
+    saveParts(currentIndex: number, keys: readonly string[]): Promise<void> {
+      const texts = keys.map((key) => parts.get(key) ?? "");
+      return enqueue(() => replaceFile(path, snapshotText(currentIndex, texts)));
+    },
     /** A payload without any work in it leaves the stored one as it is. */
     save: (payload: unknown) =>
       enqueue(async () => {

@@ -36,10 +36,16 @@ test("a snapshot keeps the page and the board's text only", async () => {
 
 test("a snapshot is put together from parts, of which later ones replace earlier ones", async () => {
   const store = createSnapshotStore(path);
-  for (const [index, text] of ['{"a', '"', '": "中\\n😀"}', "of a longer text"].entries())
-    store.setPart(index, text);
-  store.setPart(1, "b");
-  await store.saveParts(3, 3);
+  for (const [key, text] of [
+    ["start", '{"a'],
+    ["end", '": "中\\n😀"}'],
+    ["gone", "of a longer text"],
+    ["middle", '"'],
+    ["middle", "b"],
+  ] as const) {
+    store.setPart(key, text);
+  }
+  await store.saveParts(3, ["start", "middle", "end"]);
   expect(await store.load()).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
 });
 

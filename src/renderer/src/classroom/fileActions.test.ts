@@ -19,7 +19,7 @@ const canvas = {
 
 /** What the host keeps between two starts of the page. */
 let stored: SessionSnapshot | null;
-let parts: string[];
+const parts = new Map<string, string>();
 let doc: BoardDocument;
 let files: FileActions;
 let session: Session;
@@ -28,8 +28,8 @@ const api = {
   writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
   cancelSave: vi.fn(async () => {}),
   openBoard: vi.fn(),
-  sessionPart: vi.fn<(index: number, text: string) => Promise<void>>(),
-  sessionSave: vi.fn<(currentIndex: number, count: number) => Promise<void>>(),
+  sessionPart: vi.fn<(key: string, text: string) => Promise<void>>(),
+  sessionSave: vi.fn<(currentIndex: number, keys: readonly string[]) => Promise<void>>(),
   sessionExists: async () => stored !== null,
   sessionLoad: async () => stored,
   sessionDelete: async () => {
@@ -81,12 +81,12 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = null;
   api.cancelSave.mockResolvedValue();
-  parts = [];
-  api.sessionPart.mockImplementation(async (index, text) => {
-    parts[index] = text;
+  parts.clear();
+  api.sessionPart.mockImplementation(async (key, text) => {
+    parts.set(key, text);
   });
-  api.sessionSave.mockImplementation(async (currentIndex, count) => {
-    stored = { currentIndex, json: parts.slice(0, count).join("") };
+  api.sessionSave.mockImplementation(async (currentIndex, keys) => {
+    stored = { currentIndex, json: keys.map((key) => parts.get(key)).join("") };
   });
   startPage();
 });
@@ -127,15 +127,15 @@ it("loses no more than half a minute when the program dies", async () => {
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
   api.sessionPart.mockClear();
-  doc.pages[1]!.strokes.push(strokeAt(21));
+  doc.pages[0]!.strokes.push(...Array.from({ length: 50 }, () => strokeAt(11)));
   await vi.advanceTimersByTimeAsync(90_000);
-  // Only what changed goes to the host, and only once.
-  expect(api.sessionPart).toHaveBeenCalledOnce();
+  // Only what changed goes to the host, and only once: two parts of the first page.
+  expect(api.sessionPart).toHaveBeenCalledTimes(2);
   expect(api.sessionSave).toHaveBeenCalledTimes(2);
   startPage();
   answer("yes");
   await session.offer();
-  expect(inkOf(doc)).toEqual([[10], [20, 21]]);
+  expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
 });
 
 it("leaves the last session alone while the question about it is open", async () => {

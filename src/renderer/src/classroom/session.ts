@@ -50,8 +50,8 @@ export function createSession(host: SessionHost): Session {
   let leaving = false;
   let keeping: Promise<void> | undefined;
   /** What the parts of the text that the host has are made of. */
-  const handedOver: (readonly unknown[])[] = [];
-  /** Page in view and number of parts as stored; none while a part has changed since. */
+  const handedOver = new Map<string, readonly unknown[]>();
+  /** Page in view and parts as stored; nothing while a part has changed since. */
   let stored = "";
 
   function noteCanvas() {
@@ -105,16 +105,17 @@ export function createSession(host: SessionHost): Session {
   /** Hands over what has changed since the last time and has the host store the whole, unless `stop` says so. */
   async function store(work: BoardDocument, { width, height }: Size, stop = () => false): Promise<void> {
     const parts = [...fileParts(work, width, height)];
-    for (const [index, { of, text }] of parts.entries()) {
-      if (sameValue(handedOver[index], of)) continue;
+    for (const { key, of, text } of parts) {
+      if (sameValue(handedOver.get(key), of)) continue;
       if (stop()) return;
       stored = "";
-      await api.sessionPart(index, text());
-      handedOver[index] = of;
+      await api.sessionPart(key, text());
+      handedOver.set(key, of);
     }
-    const now = `${work.pageIndex} ${parts.length}`;
+    const keys = parts.map(({ key }) => key);
+    const now = `${work.pageIndex} ${keys}`;
     if (now === stored || stop()) return;
-    await api.sessionSave(work.pageIndex, parts.length);
+    await api.sessionSave(work.pageIndex, keys);
     stored = now;
   }
 

@@ -142,6 +142,8 @@ export function writeQuillet(
 
 /** A stretch of a board file's text. */
 export interface FilePart {
+  /** Stays the same while other pages grow. */
+  key: string;
   /** What it is made of: as long as these values are the same, so is the text. */
   of: readonly unknown[];
   text(): string;
@@ -152,7 +154,7 @@ function* listParts<Item>(
   items: readonly Item[],
   write: (item: Item) => object,
   length: number,
-): Generator<FilePart> {
+): Generator<Omit<FilePart, "key">> {
   for (let at = 0; at === 0 || at < items.length; at += length) {
     const before = at === 0 ? start : ",";
     const some = items.slice(at, at + length);
@@ -160,38 +162,38 @@ function* listParts<Item>(
   }
 }
 
+function* pageParts(start: string, page: BoardPage, board: Size): Generator<Omit<FilePart, "key">> {
+  const { strokes, images, texts, ...fields } = page;
+  yield {
+    of: [start, board.width, board.height, ...Object.values(fields)],
+    text() {
+      const empty = { ...fields, strokes: [], images: [], texts: [] };
+      const { Strokes, Images, Texts, ...rest } = writePage(empty, board);
+      return start + JSON.stringify(rest).slice(0, -1);
+    },
+  };
+  yield* listParts(',"Images":[', images, writeImage, 1);
+  // A text that is being typed for the first time is not there yet.
+  const written = texts.filter(({ fresh }) => !fresh);
+  yield* listParts('],"Texts":[', written, writeText, 100);
+  const inked = strokes.filter(({ points }) => points.length > 0);
+  yield* listParts('],"Strokes":[', inked, writeStroke, 50);
+}
+
 /** The same content in parts that are small enough to be made while people write. */
 export function* fileParts(
-  document: BoardDocument,
+  { pages, subBoard }: BoardDocument,
   canvasWidth: number,
   canvasHeight: number,
 ): Generator<FilePart> {
   const board = { width: canvasWidth, height: canvasHeight };
-  let start = '{"Pages":[';
-  for (const page of document.pages) {
-    const { strokes, images, texts, ...fields } = page;
-    const before = start;
-    yield {
-      of: [before, canvasWidth, canvasHeight, ...Object.values(fields)],
-      text() {
-        const { Strokes, Images, Texts, ...rest } = writePage(
-          { ...fields, strokes: [], images: [], texts: [] },
-          board,
-        );
-        return before + JSON.stringify(rest).slice(0, -1);
-      },
-    };
-    yield* listParts(
-      ',"Strokes":[',
-      strokes.filter(({ points }) => points.length > 0),
-      writeStroke,
-      50,
-    );
-    yield* listParts('],"Images":[', images, writeImage, 1);
-    yield* listParts('],"Texts":[', texts, writeText, 100);
-    start = "]},";
+  for (const [index, page] of pages.entries()) {
+    let count = 0;
+    for (const part of pageParts(index === 0 ? '{"Pages":[' : "]},", page, board)) {
+      yield { ...part, key: `${index}.${count++}` };
+    }
   }
-  const subBoard = document.subBoard && writeSubBoard(document.subBoard);
-  const end = subBoard ? `]}],"BoardInBoard":${JSON.stringify(subBoard)}}` : "]}]}";
-  yield { of: [end], text: () => end };
+  const second = subBoard && writeSubBoard(subBoard);
+  const end = second ? `]}],"BoardInBoard":${JSON.stringify(second)}}` : "]}]}";
+  yield { key: "end", of: [end], text: () => end };
 }
