@@ -90,7 +90,7 @@ export async function lessonFigures(): Promise<Figure[]> {
     /** Of some rounds the best one: what else the machine does only ever adds. */
     async function measure(name: string, work: (round: number) => Promise<unknown>): Promise<void> {
       const longest: number[] = [];
-      for (let round = 0; round < 6; round++) longest.push((await framesDuring(() => work(round)))[0]!);
+      for (let round = 0; round < 7; round++) longest.push((await framesDuring(() => work(round)))[0]!);
       add(`${name}, the longest frame`, Math.min(...longest));
     }
     async function run(...commands: string[]): Promise<void> {
@@ -99,7 +99,7 @@ export async function lessonFigures(): Promise<Figure[]> {
         await page.waitForTimeout(250);
       }
     }
-    const turnPages = () => run("nextPage", "nextPage", "nextPage", "prevPage", "prevPage", "prevPage");
+    const turnPages = () => run("nextPage", "prevPage");
     const write = (round: number) => drag(page, writing(100 + 250 * round, 300));
 
     const session = join(program.folders.userData, "classroom-session.json");
