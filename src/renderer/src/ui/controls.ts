@@ -9,6 +9,7 @@ import type { MessageKey } from "../language.ts";
 import "./controls.css";
 import { element } from "./element.ts";
 import { type IconKey, setIcon } from "./icons.ts";
+import "./touched.ts";
 
 export function textButton(
   key: MessageKey,
