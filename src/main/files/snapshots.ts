@@ -28,8 +28,13 @@ export function createSnapshotStore(path: string) {
       parts.set(key, text);
     },
     /** Stores the parts, put together, as the board's text. */
-    saveParts(currentIndex: number, keys: readonly string[]): Promise<void> {
-      const texts = keys.map((key) => parts.get(key) ?? "");
+    async saveParts(currentIndex: number, keys: readonly string[]): Promise<void> {
+      const texts = keys.map((key) => {
+        const text = parts.get(key);
+        // Half a text would take the place of a whole one.
+        if (text === undefined) throw new Error("part");
+        return text;
+      });
       return enqueue(() => replaceFile(path, snapshotText(currentIndex, texts)));
     },
     /** A payload without any work in it leaves the stored one as it is. */

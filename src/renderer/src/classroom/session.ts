@@ -45,8 +45,8 @@ const keepMs = 30_000;
 export function createSession(host: SessionHost): Session {
   const { api, doc, canvas, files } = host;
   let lastSize: Size | undefined;
-  /** The user decided about the last session's work, so this one's may take its place. */
-  let decided = false;
+  /** What the last session stored: waiting for the user's decision, of no use to us, or ours by now. */
+  let last: "undecided" | "unreadable" | "ours" = "undecided";
   let leaving = false;
   let keeping: Promise<void> | undefined;
   /** What the parts of the text that the host has are made of. */
@@ -75,7 +75,7 @@ export function createSession(host: SessionHost): Session {
         });
     }, keepMs);
     const exists = await api.sessionExists().catch(() => false);
-    while (exists && !decided) {
+    while (exists && last === "undecided") {
       const answer = await ask({
         title: text("meeting.session.load_title"),
         body: text("meeting.session.load_prompt"),
@@ -89,15 +89,16 @@ export function createSession(host: SessionHost): Session {
         outside: false,
       });
       if (answer !== "yes") {
-        decided = true;
+        last = "ours";
         await api.sessionDelete().catch(() => {});
       } else if (await files.mayDropWork("meeting.session.load_title")) {
         try {
           files.show(read(await api.sessionLoad(), lastSize ?? boardBox(canvas)));
+          last = "ours";
         } catch {
+          last = "unreadable";
           await notify(...openFailed);
         }
-        decided = true;
       }
     }
   }
@@ -123,16 +124,16 @@ export function createSession(host: SessionHost): Session {
   async function keep() {
     if (!lastSize || !documentHasContent(doc)) return;
     // What nobody has decided about yet stays as it is; the exit puts this session's pages behind it.
-    if (!decided && (await api.sessionExists())) return;
+    if (last === "undecided" && (await api.sessionExists())) return;
     await store(copyDocument(doc), lastSize, () => leaving);
-    decided = true;
+    last = "ours";
   }
 
   /** The board; until the user has decided about the last session's pages, behind those. */
   async function sessionNow(size: Size): Promise<BoardDocument> {
-    const last = decided ? null : await api.sessionLoad();
-    if (!last) return doc;
-    const { pages, subBoard } = read(last, size);
+    const waiting = last === "undecided" ? await api.sessionLoad() : null;
+    if (!waiting) return doc;
+    const { pages, subBoard } = read(waiting, size);
     const pageIndex = pages.length + doc.pageIndex;
     return { ...(subBoard && { subBoard }), ...doc, pageIndex, pages: [...pages, ...doc.pages] };
   }
@@ -143,7 +144,7 @@ export function createSession(host: SessionHost): Session {
       host.closeChrome();
       await keeping;
       if (!documentHasContent(doc)) {
-        if (decided) await api.sessionDelete();
+        if (last === "ours") await api.sessionDelete();
       } else if (lastSize) {
         await store(await sessionNow(lastSize).catch(() => doc), lastSize);
       }
