@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { SaveTarget, SessionSnapshot } from "../../../shared/files.ts";
 import type { BoardDocument, Stroke } from "../board/document.ts";
-import { writeQuillet } from "../board/file/index.ts";
+import { readQuillet, writeQuillet } from "../board/file/index.ts";
 import { createDocument, createPage, replaceDocument } from "../board/pages.ts";
 import { text } from "../language.ts";
 import { ask } from "../ui/prompt.ts";
@@ -138,13 +138,28 @@ it("loses no more than half a minute when the program dies", async () => {
   expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
 });
 
-it("leaves the last session alone while the question about it is open", async () => {
-  stored = { currentIndex: 0, json: fileOf([10]) };
-  vi.mocked(ask).mockReturnValue(new Promise(() => {}));
+it.each([
+  { choice: "yes", shown: [[10], [20]] },
+  { choice: "no", shown: [[99]] },
+])("loses neither session when the program dies before or after the answer: $choice", async (answered) => {
+  const { choice, shown } = answered;
+  stored = { currentIndex: 0, json: fileOf([10], [20]) };
+  const last = () => inkOf(readQuillet(stored!.json, 1280, 720)!.document);
+  let decide = (_choice: string) => {};
+  vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (decide = resolve)));
   void session.offer();
+  doc.pages = pagesOf([98]);
+  await vi.advanceTimersByTimeAsync(31_000);
   doc.pages = pagesOf([99]);
   await vi.advanceTimersByTimeAsync(31_000);
-  expect(api.sessionSave).not.toHaveBeenCalled();
+  expect(last()).toEqual([[10], [20], [99]]);
+  answer("discard");
+  decide(choice);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(inkOf(doc)).toEqual(shown);
+  expect(last()).toEqual([[10], [20], [99]]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(last()).toEqual(shown);
 });
 
 it("keeps a session that nobody has decided about, also beside new ink", async () => {

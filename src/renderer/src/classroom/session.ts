@@ -2,7 +2,7 @@ import type { BoardApi } from "../../../shared/channels.ts";
 import type { SessionSnapshot } from "../../../shared/files.ts";
 import type { BoardDocument } from "../board/document.ts";
 import { documentHasContent, fileParts, readQuillet } from "../board/file/index.ts";
-import { copyDocument, sameValue } from "../board/pages.ts";
+import { sameValue } from "../board/pages.ts";
 import { boardBox } from "../board/zoom.ts";
 import { text } from "../language.ts";
 import { notify } from "../ui/notice.ts";
@@ -47,6 +47,7 @@ export function createSession(host: SessionHost): Session {
   let lastSize: Size | undefined;
   /** What the last session stored: waiting for the user's decision, of no use to us, or ours by now. */
   let last: "undecided" | "unreadable" | "ours" = "undecided";
+  let lastWork: Promise<BoardDocument> | undefined;
   let leaving = false;
   let keeping: Promise<void> | undefined;
   /** What the parts of the text that the host has are made of. */
@@ -60,9 +61,16 @@ export function createSession(host: SessionHost): Session {
   }
 
   function read(session: SessionSnapshot | null, { width, height }: Size): BoardDocument {
-    const file = session && readQuillet(session.json, width, height);
+    // Pages of two sessions may be more than a board takes otherwise.
+    const file = session && readQuillet(session.json, width, height, Number.POSITIVE_INFINITY);
     if (!file) throw new Error("no pages");
     return { ...file.document, pageIndex: Math.min(session.currentIndex, file.document.pages.length - 1) };
+  }
+
+  /** Asks the host only once: it soon has today's work behind the last session's. */
+  function loadLast(size: Size): Promise<BoardDocument> {
+    lastWork ??= api.sessionLoad().then((session) => read(session, size));
+    return lastWork;
   }
 
   async function offer() {
@@ -90,10 +98,11 @@ export function createSession(host: SessionHost): Session {
       });
       if (answer !== "yes") {
         last = "ours";
-        await api.sessionDelete().catch(() => {});
+        // The file may hold today's work too, and stays until that is stored alone.
+        if (!documentHasContent(doc)) await api.sessionDelete().catch(() => {});
       } else if (await files.mayDropWork("meeting.session.load_title")) {
         try {
-          files.show(read(await api.sessionLoad(), lastSize ?? boardBox(canvas)));
+          files.show(await loadLast(lastSize ?? boardBox(canvas)));
           last = "ours";
         } catch {
           last = "unreadable";
@@ -105,6 +114,8 @@ export function createSession(host: SessionHost): Session {
 
   /** Hands over what has changed since the last time and has the host store the whole, unless `stop` says so. */
   async function store(work: BoardDocument, { width, height }: Size, stop = () => false): Promise<void> {
+    // All at once, since people write on meanwhile.
+    const { pageIndex } = work;
     const parts = [...fileParts(work, width, height)];
     for (const { key, of, text } of parts) {
       if (sameValue(handedOver.get(key), of)) continue;
@@ -114,26 +125,26 @@ export function createSession(host: SessionHost): Session {
       handedOver.set(key, of);
     }
     const keys = parts.map(({ key }) => key);
-    const now = `${work.pageIndex} ${keys}`;
+    const now = `${pageIndex} ${keys}`;
     if (now === stored || stop()) return;
-    await api.sessionSave(work.pageIndex, keys);
+    await api.sessionSave(pageIndex, keys);
     stored = now;
   }
 
   /** Stores the work while people go on writing. */
   async function keep() {
     if (!lastSize || !documentHasContent(doc)) return;
-    // What nobody has decided about yet stays as it is; the exit puts this session's pages behind it.
-    if (last === "undecided" && (await api.sessionExists())) return;
-    await store(copyDocument(doc), lastSize, () => leaving);
-    last = "ours";
+    await store(await sessionNow(lastSize), lastSize, () => leaving);
   }
 
   /** The board; until the user has decided about the last session's pages, behind those. */
   async function sessionNow(size: Size): Promise<BoardDocument> {
-    const waiting = last === "undecided" ? await api.sessionLoad() : null;
-    if (!waiting) return doc;
-    const { pages, subBoard } = read(waiting, size);
+    const waiting = last === "undecided" && (await loadLast(size).catch(() => undefined));
+    if (!waiting || last !== "undecided") {
+      last = "ours";
+      return doc;
+    }
+    const { pages, subBoard } = waiting;
     const pageIndex = pages.length + doc.pageIndex;
     return { ...(subBoard && { subBoard }), ...doc, pageIndex, pages: [...pages, ...doc.pages] };
   }
@@ -146,7 +157,7 @@ export function createSession(host: SessionHost): Session {
       if (!documentHasContent(doc)) {
         if (last === "ours") await api.sessionDelete();
       } else if (lastSize) {
-        await store(await sessionNow(lastSize).catch(() => doc), lastSize);
+        await store(await sessionNow(lastSize), lastSize);
       }
     } catch {
       // A full disk, say: the work would be gone without a word.

@@ -207,7 +207,7 @@ describe("a board file", () => {
 
   it("holds no more pages than allowed, on either way", () => {
     const long = { pageIndex: 0, pages: Array.from({ length: 120 }, createPage) };
-    const json = writeQuillet(long, 1920, 1080, 120);
+    const json = writeQuillet(long, 1920, 1080);
     expect(readQuillet(json, 1920, 1080)).toMatchObject({ truncated: true, loaded: 100 });
     expect(readQuillet(writeQuillet(long, 1920, 1080, 50), 1920, 1080)).toMatchObject({
       truncated: false,

@@ -9,7 +9,6 @@ import type {
   StrokePoint,
   SubBoard,
 } from "../document.ts";
-import { maxPages } from "../pages.ts";
 import {
   type BoardFile,
   type BoardFileImage,
@@ -129,7 +128,7 @@ export function writeQuillet(
   document: BoardDocument,
   canvasWidth: number,
   canvasHeight: number,
-  pageCap = maxPages,
+  pageCap = Number.POSITIVE_INFINITY,
 ): string {
   const board = { width: canvasWidth, height: canvasHeight };
   const subBoard = document.subBoard && writeSubBoard(document.subBoard);
