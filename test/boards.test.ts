@@ -91,6 +91,17 @@ test("a felt moved fast cuts what it passes without gaps, and one undo brings it
   await expect.poll(ink).toEqual(before);
 });
 
+test("an undo takes back what is finished, and nothing of what others are writing", async () => {
+  await boards.draw(right, { line: line([0.2, 0.5], [0.6, 0.5]) });
+  await expect.poll(async () => (await ink(960)).count).toBeGreaterThan(100);
+  await boards.draw(left, { line: line([0.2, 0.5], [0.5, 0.5]), stays: true });
+  await press("undo");
+  await boards.draw(left, { line: line([0.5, 0.5], [0.8, 0.5]) });
+  await expect.poll(async () => (await ink(0, 960)).right).toBeGreaterThan(760);
+  expect((await ink(0, 960)).left).toBeLessThan(196);
+  expect((await ink(960)).count).toBe(0);
+});
+
 test("touching a board brings the first page back", async () => {
   await press("newPage");
   await press("newPage");

@@ -86,6 +86,24 @@ describe("history", () => {
     expect(history.redo(document)).toBe(false);
   });
 
+  it("takes one step for a gesture, and another when it goes on after that was taken back", () => {
+    const document = createDocument();
+    const history = createHistory();
+    const gesture = {};
+    const change = (x: number) => {
+      history.remember(document, gesture);
+      document.pages[0]!.strokes.push(stroke(x));
+    };
+    change(1);
+    change(2);
+    history.undo(document);
+    expect(ink(document)).toEqual([[]]);
+    change(3);
+    expect(history.redo(document)).toBe(false);
+    history.undo(document);
+    expect(ink(document)).toEqual([[]]);
+  });
+
   it("brings back the page that was in view and leaves the sub-board alone", () => {
     const document: BoardDocument = { pageIndex: 1, pages: [createPage(), createPage()] };
     const history = createHistory();

@@ -3,8 +3,11 @@ import { copyPage, samePage } from "./pages.ts";
 
 /** Undo and redo over the pages of one document. The sub-board keeps an undo of its own. */
 export interface BoardHistory {
-  /** Called immediately before a change that one undo step takes back. */
-  remember(document: BoardDocument): void;
+  /**
+   * Called immediately before a change that one undo step takes back. All changes of one gesture, such as an
+   * eraser's, share a step until somebody takes that back.
+   */
+  remember(document: BoardDocument, gesture?: object): void;
   /** Takes a `copyDocument` made earlier, so that one step covers work that ran through several turns. */
   keep(snapshot: BoardDocument): void;
   undo(document: BoardDocument): boolean;
@@ -132,8 +135,12 @@ function createSnapshotStack() {
 export function createHistory(): BoardHistory {
   const past = createSnapshotStack();
   const undone = createSnapshotStack();
+  /** The gestures that have their step. */
+  let remembered = new WeakSet<object>();
 
-  function remember(document: BoardDocument): void {
+  function remember(document: BoardDocument, gesture?: object): void {
+    if (gesture && remembered.has(gesture)) return;
+    if (gesture) remembered.add(gesture);
     past.push(document);
     undone.clear();
   }
@@ -143,6 +150,7 @@ export function createHistory(): BoardHistory {
     const snapshot = from.pop();
     if (!snapshot) return false;
     to.push(document);
+    remembered = new WeakSet();
     document.pageIndex = snapshot.pageIndex;
     document.pages = snapshot.pages.map(copyPage);
     return true;
@@ -150,7 +158,7 @@ export function createHistory(): BoardHistory {
 
   return {
     remember,
-    keep: remember,
+    keep: (snapshot) => remember(snapshot),
     undo: (document) => travel(document, past, undone),
     redo: (document) => travel(document, undone, past),
     clear() {

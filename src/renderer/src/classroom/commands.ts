@@ -78,8 +78,10 @@ export interface CommandsHost {
   commitTexts(): void;
   /** Keeps what is being written and typed on the page in view. */
   finishWork(): void;
-  /** After undo, redo and a page turn: drops live ink and selection, repaints, updates the page counter. */
+  /** Another page is in view: drops live ink and selection, repaints, updates the page counter. */
   pageChanged(): void;
+  /** The same for the page that was in view, on which people write on. */
+  contentChanged(): void;
   insertText(): void;
   openMenu(): void;
   openMore(): void;
@@ -120,9 +122,12 @@ export interface CommandDispatcher {
 export function createCommands(host: CommandsHost): CommandDispatcher {
   const { doc, history } = host;
 
-  const step = (change: () => boolean) => () => {
+  const step = (travel: BoardHistory["undo"]) => () => {
     host.commitTexts();
-    if (change()) host.pageChanged();
+    const { pageIndex } = doc;
+    if (!travel(doc)) return;
+    if (doc.pageIndex === pageIndex) host.contentChanged();
+    else host.pageChanged();
   };
 
   const turn = (turnPage: typeof turnNext) => () => {
@@ -142,8 +147,8 @@ export function createCommands(host: CommandsHost): CommandDispatcher {
     select: () => host.setTool("select"),
     pen: () => host.setTool("pen"),
     eraser: () => host.setTool("eraser"),
-    undo: step(() => history.undo(doc)),
-    redo: step(() => history.redo(doc)),
+    undo: step(history.undo),
+    redo: step(history.redo),
     newPage,
     prevPage: turn(turnPrev),
     nextPage: turn(turnNext),

@@ -265,6 +265,11 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     commitTexts: texts.commit,
     finishWork: board.finishWork,
     pageChanged: documentChanged,
+    contentChanged() {
+      selection.clear();
+      board.paint();
+      updateLabel();
+    },
     insertText() {
       const item = texts.create();
       if (!item) return;

@@ -53,7 +53,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   const tracks = new Map<number, HullFitTrack>();
   const early = createEarlyHulls();
   const grace = createEraserGrace();
-  let remembered = false;
+  let gesture = {};
   let nextFlush = 0;
 
   const session = createFittedRectSession({
@@ -77,8 +77,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     const page = currentPage(doc);
     const left = cutEach(page.strokes, (stroke) => cutStrokeRects(stroke, marks));
     if (!left) return false;
-    if (!remembered) history.remember(doc);
-    remembered = true;
+    history.remember(doc, gesture);
     page.strokes = left;
     return true;
   }
@@ -139,7 +138,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       sizes.delete(key);
       flush(rest);
       if (erasing.size > 0) return;
-      remembered = false;
+      gesture = {};
       session.discard();
       tracks.clear();
       grace.arm();

@@ -76,8 +76,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   const { pen, ink, eraser, doc, history, settings, view, laser, selection, shape, ruler } = host;
   const held = new Map<number, Held>();
   const screenGrace = createEraserGrace();
-  /** Whether the erasers now down have taken their undo step. */
-  let eraserUndo = false;
+  /** The erasers that are down at the same time share an undo step. */
+  let erasing = {};
   let frame = 0;
   let wetStale = false;
   let dryStale = false;
@@ -128,8 +128,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     const page = currentPage(doc);
     const left = eraser.apply(page.strokes, path);
     if (left) {
-      if (!eraserUndo) history.remember(doc);
-      eraserUndo = true;
+      history.remember(doc, erasing);
       page.strokes = left;
       dryStale = true;
     }
@@ -268,7 +267,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       case "eraser":
         erase(eraser.extend(role.path, samples));
         if (role.auto && !erasers().some(({ auto }) => auto)) screenGrace.arm();
-        if (erasers().length === 0) eraserUndo = false;
+        if (erasers().length === 0) erasing = {};
         redraw();
     }
   }
@@ -287,7 +286,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function clear(): void {
     for (const pointerId of held.keys()) ruler.end(pointerId);
     held.clear();
-    eraserUndo = false;
+    erasing = {};
     ink.clear();
     pen.clear();
     laser.clear();

@@ -40,11 +40,9 @@ export function startDrag(
   let now = start;
   /** The records that lie on the page. */
   let placed = selected;
-  let remembered = false;
 
   function put(next: Selected): void {
-    if (!remembered) history.remember(doc);
-    remembered = true;
+    history.remember(doc, gesture);
     replaceItems(page, placed, next);
     placed = next;
     paint();
