@@ -80,7 +80,7 @@ export interface CommandsHost {
   finishWork(): void;
   /** Another page is in view: drops live ink and selection, repaints, updates the page counter. */
   pageChanged(): void;
-  /** The same for the page that was in view, on which people write on. */
+  /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */
   contentChanged(): void;
   insertText(): void;
   openMenu(): void;

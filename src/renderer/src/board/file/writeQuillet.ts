@@ -164,7 +164,7 @@ function* listParts<Item>(
 function* pageParts(start: string, page: BoardPage, board: Size): Generator<Omit<FilePart, "key">> {
   const { strokes, images, texts, ...fields } = page;
   yield {
-    of: [start, board.width, board.height, ...Object.values(fields)],
+    of: [start, board.width, board.height, ...Object.entries(fields).flat()],
     text() {
       const empty = { ...fields, strokes: [], images: [], texts: [] };
       const { Strokes, Images, Texts, ...rest } = writePage(empty, board);
