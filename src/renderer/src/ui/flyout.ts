@@ -157,7 +157,7 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   };
 }
 
-export type Align = "left" | "middle" | "right";
+type Align = "left" | "middle" | "right";
 
 export interface Position {
   left: number;
@@ -172,7 +172,7 @@ export interface Size {
 const windowSize = (): Size => ({ width: window.innerWidth, height: window.innerHeight });
 
 /** The place of a box of this size above the anchor, below it where there is no room above, and inside the window. */
-export function placeAbove(
+function placeAbove(
   anchor: Pick<DOMRect, "left" | "right" | "top" | "bottom">,
   size: Size,
   room: Size,
@@ -190,7 +190,7 @@ export function placeAbove(
   return keepInside({ left, top }, size, room);
 }
 
-export function keepInside({ left, top }: Position, size: Size, room: Size): Position {
+function keepInside({ left, top }: Position, size: Size, room: Size): Position {
   return {
     left: Math.max(0, Math.min(left, room.width - size.width)),
     top: Math.max(0, Math.min(top, room.height - size.height)),
