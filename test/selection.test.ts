@@ -145,6 +145,23 @@ async function drag(pointer: Pointer, spots: readonly Spot[], step = 20, lift = 
   await (pointer === "mouse" ? page.mouse.up() : send("End", [x, y]));
 }
 
+/** A tap at a moment in seconds, however long the machine takes over it. */
+async function tap(pointer: Pointer, [x, y]: Spot, timestamp: number) {
+  for (const down of [true, false]) {
+    if (pointer === "mouse") {
+      const type = down ? "mousePressed" : "mouseReleased";
+      await touch.send("Input.dispatchMouseEvent", { type, x, y, button: "left", timestamp });
+    } else {
+      const type = down ? "touchStart" : "touchEnd";
+      await touch.send("Input.dispatchTouchEvent", {
+        type,
+        touchPoints: down ? [{ id: 1, x, y }] : [],
+        timestamp,
+      });
+    }
+  }
+}
+
 /** Around the lower stroke. */
 const lassoLower = (pointer: Pointer, step = 20) =>
   drag(
@@ -210,11 +227,11 @@ describe.each(["mouse", "finger"] as const)("with the %s", (pointer) => {
     expect(await undoAll()).toBe(1);
   });
 
-  // A busy machine may take longer between the taps than a hand.
-  it("edits a text that is tapped twice", { retry: 2 }, async () => {
-    await drag(pointer, [[400, 350]]);
+  it("edits a text that is tapped twice", async () => {
+    const now = Date.now() / 1000;
+    await tap(pointer, [400, 350], now);
     expect(await page.locator("#page-text-edit").isVisible()).toBe(false);
-    await drag(pointer, [[400, 350]]);
+    await tap(pointer, [400, 350], now + 0.5);
     await page.keyboard.type(" class");
     await drag(pointer, [[700, 450]]);
     expect((await content()).texts[0]!.text).toBe("Hello class");
