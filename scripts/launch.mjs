@@ -22,8 +22,9 @@ export async function launch(edition, args, env = {}) {
   if (process.platform === "linux" && process.env.DISPLAY) switches.push("--ozone-platform=x11");
   // Chromium refuses to run its sandbox as root.
   if (electron && process.getuid?.() === 0) switches.push("--no-sandbox");
-  const runtime = electron ? [electron] : [process.execPath, join(root, "out/browser-shell/main.js")];
-  const [program, ...first] = runtime;
+  const [program, ...first] = electron
+    ? [electron]
+    : [process.execPath, join(root, "out/browser-shell/main.js")];
   const child = spawn(program, [...first, join(root, "editions", edition), ...switches, ...args], {
     stdio: "inherit",
     env: { ...process.env, CHROMIUM_PATH: findChromium(), ...env },
