@@ -1,5 +1,6 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { showBoard } from "./support/board.ts";
 import { openSourcePage, type SourcePage } from "./support/page.ts";
 import { difference } from "./support/pixels.ts";
 
@@ -8,12 +9,6 @@ beforeAll(async () => {
   source = await openSourcePage({ width: 640, height: 400 });
 });
 afterAll(() => source.close());
-
-declare global {
-  interface Window {
-    showPage(index: number): void;
-  }
-}
 
 const hasReader = spawnSync("pdftoppm", ["-v"]).status === 0;
 
@@ -26,18 +21,11 @@ function pictureOf(pdf: Buffer, page: number): Buffer {
 
 test.skipIf(!hasReader)("another program shows the pages of a PDF as the board does", async () => {
   const { page } = source;
-  const base64 = await page.evaluate(async () => {
-    const { createBoard } =
-      await load<typeof import("../src/renderer/src/classroom/board.ts")>("/src/classroom/board.ts");
-    const { createSettings } = await load<typeof import("../src/renderer/src/classroom/settings.ts")>(
-      "/src/classroom/settings.ts",
-    );
+  const board = await showBoard(page);
+  const base64 = await board.evaluate(async ({ doc, settings }) => {
     const { createPage } =
       await load<typeof import("../src/renderer/src/board/pages.ts")>("/src/board/pages.ts");
     const { pagesToPdf } = await load<typeof import("../src/renderer/src/board/pdf.ts")>("/src/board/pdf.ts");
-    for (const sheet of ["ui/theme.css", "classroom/classroom.css"]) await load(`/src/${sheet}`);
-    const html = await (await fetch("/classroom.html")).text();
-    document.body.append(...new DOMParser().parseFromString(html, "text/html").querySelectorAll("canvas"));
 
     function picture(color: string): string {
       const canvas = document.createElement("canvas");
@@ -53,9 +41,8 @@ test.skipIf(!hasReader)("another program shows the pages of a PDF as the board d
     const image = { ...placed, id: "1", centerX: 200, width: 120 };
     const text = { ...placed, id: "2", centerX: 450, width: 250, color: "#ffffff" };
 
-    const settings = { ...createSettings(), boardGrid: "grid" as const };
-    const board = createBoard({ settings, tool: () => "pen", onPress() {}, beforePaint() {} });
-    board.doc.pages = [
+    settings.boardGrid = "grid";
+    doc.pages = [
       {
         ...createPage(),
         strokes: [
@@ -68,17 +55,16 @@ test.skipIf(!hasReader)("another program shows the pages of a PDF as the board d
       { ...createPage(), backgroundImage: picture("#3366cc") },
       { ...createPage(), width: 1600, height: 900 },
     ];
-    window.showPage = (index) => {
-      board.doc.pageIndex = index;
-      board.resize();
-    };
-    const pdf = await pagesToPdf(board.doc, settings.boardColor, settings.boardGrid, 640, 400);
+    const pdf = await pagesToPdf(doc, settings.boardColor, settings.boardGrid, 640, 400);
     return pdf!.toBase64();
   });
 
   const pdf = Buffer.from(base64, "base64");
   for (const index of [0, 1]) {
-    await page.evaluate((next) => window.showPage(next), index);
+    await board.evaluate(({ doc, resize }, next) => {
+      doc.pageIndex = next;
+      resize();
+    }, index);
     const shown = await difference(page, await page.screenshot(), pictureOf(pdf, index + 1));
     expect(shown.worst).toBeLessThan(40);
   }

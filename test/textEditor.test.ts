@@ -1,21 +1,13 @@
 import type { CDPSession, JSHandle, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import type { BoardDocument, PageText } from "../src/renderer/src/board/document.ts";
-import type { BoardHistory } from "../src/renderer/src/board/history.ts";
-import type { PageTextEditor } from "../src/renderer/src/board/textEditor.ts";
+import type { PageText } from "../src/renderer/src/board/document.ts";
+import { type ShownBoard, showBoard } from "./support/board.ts";
 import { openSourcePage, type SourcePage } from "./support/page.ts";
-
-interface Board {
-  doc: BoardDocument;
-  history: BoardHistory;
-  texts: PageTextEditor;
-  settings: { boardColor: string };
-}
 
 let source: SourcePage;
 let page: Page;
 let keys: CDPSession;
-let board: JSHandle<Board>;
+let board: JSHandle<ShownBoard>;
 
 beforeAll(async () => {
   source = await openSourcePage({ width: 1000, height: 600 });
@@ -25,42 +17,7 @@ beforeAll(async () => {
 afterAll(() => source.close());
 
 beforeEach(async () => {
-  await page.reload();
-  board = await page.evaluateHandle(async () => {
-    const pages = await load<typeof import("../src/renderer/src/board/pages.ts")>("/src/board/pages.ts");
-    const { createHistory } =
-      await load<typeof import("../src/renderer/src/board/history.ts")>("/src/board/history.ts");
-    const { createPageTexts } =
-      await load<typeof import("../src/renderer/src/board/textEditor.ts")>("/src/board/textEditor.ts");
-    const { setLanguage } = await load<typeof import("../src/renderer/src/language.ts")>("/src/language.ts");
-    setLanguage("zh");
-    await load("/src/ui/theme.css");
-    await load("/src/classroom/classroom.css");
-    const layer = (id: string) => {
-      const canvas = document.createElement("canvas");
-      canvas.id = id;
-      canvas.className = "layer";
-      document.body.append(canvas);
-      return canvas;
-    };
-    const doc = pages.createDocument();
-    const history = createHistory();
-    const settings = { boardColor: "#1b3a2d" };
-    const texts: PageTextEditor = createPageTexts({
-      doc,
-      history,
-      back: layer("texts"),
-      board: layer("wet"),
-      front: layer("texts-front"),
-      boardColor: () => settings.boardColor,
-      paint: () => texts.paint(),
-      // Like the selection, whose menu follows the text.
-      refresh: () => document.getElementById("selection-menu")?.remove(),
-      select() {},
-      clearSelection() {},
-    });
-    return { doc, history, texts, settings };
-  });
+  board = await showBoard(page);
 });
 
 const lesson: PageText = {
@@ -208,6 +165,12 @@ describe("text editor", () => {
   });
 
   it("survives the double tap that opened it and ends with a later press elsewhere", async () => {
+    await page.evaluate(() => {
+      const panel = document.createElement("button");
+      panel.textContent = "Panel";
+      panel.style.cssText = "position: fixed; top: 490px; left: 90px";
+      document.body.append(panel);
+    });
     await edit(lesson);
     await page.mouse.click(100, 500);
     await page.waitForTimeout(50);
@@ -221,18 +184,8 @@ describe("text editor", () => {
     await edit(lesson);
     await page.keyboard.type("er");
     await page.waitForTimeout(450);
-    const seen = await page.evaluateHandle((shown) => {
-      const texts: string[] = [];
-      const menu = document.createElement("button");
-      menu.id = "selection-menu";
-      menu.textContent = "Copy";
-      menu.style.cssText = "position: fixed; top: 400px; left: 400px";
-      menu.addEventListener("click", () => texts.push(shown.doc.pages[0]!.texts[0]!.text));
-      document.body.append(menu);
-      return texts;
-    }, board);
-    await page.mouse.click(410, 410, { delay: 50 });
-    expect(await seen.jsonValue()).toEqual(["older"]);
+    await page.getByRole("button", { name: "复制" }).click({ delay: 50 });
+    expect(await onPage()).toMatchObject([{ text: "older" }, { text: "older" }]);
   });
 
   it.each([
@@ -264,9 +217,13 @@ describe("text editor", () => {
   );
 });
 
-/** The box around everything light on the page. */
+/** The box around everything light on the page, without the marks of the selection. */
 async function inkOf() {
-  const png = (await page.screenshot()).toString("base64");
+  const style = `
+    #select, #selection-menu { visibility: hidden }
+    #page-text-edit { outline: 0 !important; box-shadow: none !important }
+  `;
+  const png = (await page.screenshot({ style })).toString("base64");
   return page.evaluate(async (data) => {
     const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
     const surface = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;

@@ -16,7 +16,7 @@ export function along(way: readonly Place[], gap = 16): Place[] {
 
 export type Hands = Awaited<ReturnType<typeof useHands>>;
 
-/** What a teacher does on the classroom board of a running program, and sees there. */
+/** What a teacher does on the classroom board, and sees there. */
 export async function useHands(page: Page) {
   page.setDefaultTimeout(10_000);
   const devices = await page.context().newCDPSession(page);
