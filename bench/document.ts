@@ -32,9 +32,9 @@ function milliseconds(work: () => void): number {
   return performance.now() - start;
 }
 
-/** The best of some rounds: what else the machine does only ever adds. */
-function fastest(work: () => void): number {
-  return Math.min(...[1, 2, 3].map(() => milliseconds(work)));
+/** The garbage that a way of reading leaves behind is part of its cost, so the luckiest run does not count. */
+function median(work: () => void): number {
+  return [1, 2, 3, 4, 5].map(() => milliseconds(work)).sort((one, other) => one - other)[2]!;
 }
 
 setFlagsFromString("--expose-gc");
@@ -85,8 +85,8 @@ function fileFigures(): Figure[] {
   const json = writeQuillet(document, 1920, 1080);
   const record: unknown = JSON.parse(json);
   const write =
-    fastest(() => writeQuillet(document, 1920, 1080)) / fastest(() => JSON.stringify(record, null, 2));
-  const read = fastest(() => readQuillet(json, 1280, 720)) / fastest(() => JSON.parse(json));
+    median(() => writeQuillet(document, 1920, 1080)) / median(() => JSON.stringify(record, null, 2));
+  const read = median(() => readQuillet(json, 1280, 720)) / median(() => JSON.parse(json));
   return [
     { name: "write 100 pages of 300 strokes, by JSON.stringify", value: write, unit: "x", atMost: 2.5 },
     { name: "read 100 pages of 300 strokes, by JSON.parse", value: read, unit: "x", atMost: 2.5 },

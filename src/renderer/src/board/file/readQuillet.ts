@@ -78,21 +78,25 @@ function createIds(): (stored: string) => string {
 }
 
 function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fit): StrokePoint[] {
-  const points: StrokePoint[] = [];
-  pickList(record, "Points").forEach((entry, index) => {
-    if (!isRecord(entry)) return;
+  const entries = pickList(record, "Points");
+  const points = new Array<StrokePoint>(entries.length);
+  let count = 0;
+  for (let index = 0; index < entries.length; index++) {
+    const entry = entries[index];
+    if (!isRecord(entry)) continue;
     const x = pickLength(entry, "X");
     const y = pickLength(entry, "Y");
-    if (x === undefined || y === undefined) return;
+    if (x === undefined || y === undefined) continue;
     const listed = asLength(widths[index]) ?? 0;
     const width = listed > 0 ? listed : base;
-    points.push({
+    points[count++] = {
       x: x * fit.x,
       y: y * fit.y,
       pressure: Math.min(1, Math.max(0.02, width / base)),
       width: width * fit.ink,
-    });
-  });
+    };
+  }
+  points.length = count;
   return points;
 }
 
