@@ -1,29 +1,16 @@
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import type { BoardDocument, Stroke } from "../src/renderer/src/board/document.ts";
+import type { BoardDocument } from "../src/renderer/src/board/document.ts";
 import { readQuillet, writeQuillet } from "../src/renderer/src/board/file/index.ts";
 import { createHistory } from "../src/renderer/src/board/history.ts";
 import { createDocument, createPage } from "../src/renderer/src/board/pages.ts";
+import { strokes } from "./strokes.ts";
 
 export interface Figure {
   name: string;
   value: number;
   unit: string;
   atMost: number;
-}
-
-function strokes(count: number): Stroke[] {
-  return Array.from({ length: count }, (_, stroke) => ({
-    color: "#ffffff",
-    size: 4,
-    kind: "pen",
-    pointer: "pen",
-    points: Array.from({ length: 40 }, (_, point) => ({
-      x: ((stroke * 37.13) % 1900) + point * 1.37,
-      y: ((stroke * 17.71) % 1000) + Math.sin(point / 5) * 9.1,
-      pressure: 0.3 + (point % 7) / 10,
-    })),
-  }));
 }
 
 function milliseconds(work: () => void): number {

@@ -1,9 +1,10 @@
-import type { BoardDocument, BoardPage, Stroke } from "../src/renderer/src/board/document.ts";
+import type { BoardDocument, BoardPage } from "../src/renderer/src/board/document.ts";
 import { createPage } from "../src/renderer/src/board/pages.ts";
 import { pagesToPdf } from "../src/renderer/src/board/pdf.ts";
 import { createLiveInk } from "../src/renderer/src/ink/liveInk.ts";
 import { createPenTool } from "../src/renderer/src/ink/penTool.ts";
 import { createInkBoard } from "../test/support/inkBoard.ts";
+import { strokes } from "./strokes.ts";
 
 /** Runs inside a page. Times are in ms. */
 
@@ -23,20 +24,6 @@ function time(work: () => void): number {
   const start = performance.now();
   work();
   return performance.now() - start;
-}
-
-function strokes(count: number): Stroke[] {
-  return Array.from({ length: count }, (_, stroke) => ({
-    color: "#ffffff",
-    size: 4,
-    kind: "pen",
-    pointer: "pen",
-    points: Array.from({ length: 40 }, (_, point) => ({
-      x: ((stroke * 37.13) % 1840) + point * 1.4 + 6 * Math.sin(point / 3),
-      y: 20 + ((stroke * 17.71) % 1000) + Math.cos(point / 4) * 14,
-      pressure: 0.5,
-    })),
-  }));
 }
 
 /**

@@ -1,36 +1,21 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import type { Stroke } from "../src/renderer/src/board/document.ts";
 import { writeQuillet } from "../src/renderer/src/board/file/index.ts";
 import { createPage, maxPages } from "../src/renderer/src/board/pages.ts";
 import { startProgram } from "../test/support/program.ts";
 import type { Figure } from "./document.ts";
+import { strokes } from "./strokes.ts";
 
 type Place = readonly [x: number, y: number];
 
 const crowded = 3000;
 
-/** Short wavy lines all over the page. */
-function strokes(count: number): Stroke[] {
-  return Array.from({ length: count }, (_, stroke) => ({
-    color: "#ffffff",
-    size: 4,
-    kind: "pen",
-    pointer: "pen",
-    points: Array.from({ length: 16 }, (_, point) => ({
-      x: Math.round(((stroke * 37.13) % 1840) + point * 3.5 + 6 * Math.sin(point / 2)),
-      y: Math.round(20 + ((stroke * 17.71) % 1000) + Math.cos(point / 2) * 14),
-      pressure: 0.5,
-    })),
-  }));
-}
-
 /** Every page has 300 strokes but for the second one, which is crowded. */
 function fullLesson(): string {
   const pages = Array.from({ length: maxPages }, (_, index) => ({
     ...createPage(),
-    strokes: strokes(index === 1 ? crowded : 300),
+    strokes: strokes(index === 1 ? crowded : 300, 16),
   }));
   return writeQuillet({ pageIndex: 0, pages }, 1920, 1080);
 }

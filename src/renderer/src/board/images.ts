@@ -1,7 +1,7 @@
 import type { BoardPage, PageImage, Point } from "./document.ts";
 import { createImageCache, type Sizes } from "./imageCache.ts";
 import { blobFromBase64, rawBase64 } from "./png.ts";
-import { isVisibleBox, radians } from "./rotatedBox.ts";
+import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
 import type { Surface } from "./zoom.ts";
 
 /** The smallest side that scaling leaves a picture, in dip. */
@@ -115,13 +115,7 @@ export function scaleImages(start: readonly PageImage[], scale: number, anchor: 
     minScale,
   );
   const factor = Math.min(maxScale, Math.max(scale, least));
-  return start.map((image) => ({
-    ...image,
-    centerX: anchor.x + (image.centerX - anchor.x) * factor,
-    centerY: anchor.y + (image.centerY - anchor.y) * factor,
-    width: image.width * factor,
-    height: image.height * factor,
-  }));
+  return start.map((image) => scaleBox(image, factor, anchor));
 }
 
 export function clonePageImage(image: PageImage, dx = 0, dy = 0): PageImage {

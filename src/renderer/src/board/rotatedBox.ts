@@ -42,6 +42,17 @@ export function boxCorners(box: RotatedBox): [Point, Point, Point, Point] {
   return [corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)];
 }
 
+/** The box anew, scaled about a point. */
+export function scaleBox<Box extends RotatedBox>(box: Box, factor: number, anchor: Point): Box {
+  return {
+    ...box,
+    centerX: anchor.x + (box.centerX - anchor.x) * factor,
+    centerY: anchor.y + (box.centerY - anchor.y) * factor,
+    width: box.width * factor,
+    height: box.height * factor,
+  };
+}
+
 export function isVisibleBox(box: RotatedBox): boolean {
   return box.width >= minVisibleSide && box.height >= minVisibleSide;
 }

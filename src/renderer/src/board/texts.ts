@@ -6,6 +6,7 @@ import {
   cornerFreeSize,
   isVisibleBox,
   radians,
+  scaleBox,
   sizeFromAnchor,
 } from "./rotatedBox.ts";
 import {
@@ -47,11 +48,7 @@ function textMinScale(items: readonly PageText[]): number {
 export function scaleTexts(start: readonly PageText[], scale: number, anchor: Point): PageText[] {
   const factor = Math.min(maxScale, Math.max(scale, textMinScale(start)));
   return start.map((item) => ({
-    ...item,
-    centerX: anchor.x + (item.centerX - anchor.x) * factor,
-    centerY: anchor.y + (item.centerY - anchor.y) * factor,
-    width: item.width * factor,
-    height: item.height * factor,
+    ...scaleBox(item, factor, anchor),
     fontSize: Math.max(minFont, drawnFontSize(item) * factor),
   }));
 }
