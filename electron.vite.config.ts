@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import { defineConfig } from "electron-vite";
+import { bundledText } from "./scripts/bundled-text.mjs";
 
 const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name);
 
@@ -7,7 +8,10 @@ const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name
 const buildStamp = new Date().toLocaleString("sv").replace(" ", "T");
 
 export default defineConfig({
-  main: { build: { rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts") } } },
+  main: {
+    plugins: [bundledText()],
+    build: { rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts") } },
+  },
   preload: {
     build: {
       rollupOptions: {

@@ -1,12 +1,17 @@
 import { defineConfig } from "vitest/config";
+import { bundledText } from "./scripts/bundled-text.mjs";
 
 export default defineConfig({
   test: {
     // Many tests start several processes of their own.
     maxWorkers: "60%",
     projects: [
-      { test: { name: "unit", include: ["src/**/*.test.ts"], environment: "node" } },
       {
+        plugins: [bundledText()],
+        test: { name: "unit", include: ["src/**/*.test.ts"], environment: "node" },
+      },
+      {
+        plugins: [bundledText()],
         test: {
           name: "program",
           include: ["test/**/*.test.ts"],

@@ -1,9 +1,9 @@
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import type { BoardDocument } from "../src/renderer/src/board/document.ts";
-import { readQuillet, writeQuillet } from "../src/renderer/src/board/file/index.ts";
-import { createHistory } from "../src/renderer/src/board/history.ts";
-import { createDocument, createPage } from "../src/renderer/src/board/pages.ts";
+import type { BoardDocument } from "../src/renderer/src/document/document.ts";
+import { createHistory } from "../src/renderer/src/document/history.ts";
+import { createDocument, createPage } from "../src/renderer/src/document/pages.ts";
+import { readQuillet, writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
 import { strokes } from "./strokes.ts";
 
 export interface Figure {

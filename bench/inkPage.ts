@@ -1,6 +1,6 @@
-import type { BoardDocument, BoardPage } from "../src/renderer/src/board/document.ts";
-import { createPage } from "../src/renderer/src/board/pages.ts";
-import { pagesToPdf } from "../src/renderer/src/board/pdf.ts";
+import type { BoardDocument, BoardPage } from "../src/renderer/src/document/document.ts";
+import { createPage } from "../src/renderer/src/document/pages.ts";
+import { pagesToPdf } from "../src/renderer/src/export/pdf.ts";
 import { createLiveInk } from "../src/renderer/src/ink/liveInk.ts";
 import { createPenTool } from "../src/renderer/src/ink/penTool.ts";
 import { createInkBoard } from "../test/support/inkBoard.ts";

@@ -1,8 +1,8 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { writeQuillet } from "../src/renderer/src/board/file/index.ts";
-import { createPage, maxPages } from "../src/renderer/src/board/pages.ts";
+import { createPage, maxPages } from "../src/renderer/src/document/pages.ts";
+import { writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
 import { startProgram } from "../test/support/program.ts";
 import type { Figure } from "./document.ts";
 import { strokes } from "./strokes.ts";

@@ -1,4 +1,4 @@
-import type { Stroke } from "../src/renderer/src/board/document.ts";
+import type { Stroke } from "../src/renderer/src/document/document.ts";
 
 /** Short wavy lines all over a page of 1920 x 1080, each of the same length and the given number of points. */
 export function strokes(count: number, points = 40): Stroke[] {

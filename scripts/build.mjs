@@ -8,7 +8,13 @@ import { root } from "./setup.mjs";
 const stamp = join(root, "out/built-from");
 const lock = join(root, "out/building");
 const longestBuildMs = 120_000;
-const inputs = ["src", "electron.vite.config.ts", "package-lock.json", "scripts/build.mjs"];
+const inputs = [
+  "src",
+  "electron.vite.config.ts",
+  "package-lock.json",
+  "scripts/build.mjs",
+  "scripts/bundled-text.mjs",
+];
 
 /** Changes with every file that the program is built from. */
 function fingerprint() {

@@ -1,5 +1,5 @@
-import type { LiveStroke, StrokeKind, StrokePoint } from "../../src/renderer/src/board/document.ts";
-import { createPage } from "../../src/renderer/src/board/pages.ts";
+import type { LiveStroke, StrokeKind, StrokePoint } from "../../src/renderer/src/document/document.ts";
+import { createPage } from "../../src/renderer/src/document/pages.ts";
 import { createEraserTool } from "../../src/renderer/src/ink/eraserTool.ts";
 import { createPenTool } from "../../src/renderer/src/ink/penTool.ts";
 import { createView } from "../../src/renderer/src/ink/view.ts";

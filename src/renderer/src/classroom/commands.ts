@@ -1,6 +1,6 @@
-import type { BoardDocument } from "../board/document.ts";
-import type { BoardHistory } from "../board/history.ts";
-import { addPage, turnNext, turnPrev } from "../board/pages.ts";
+import type { BoardDocument } from "../document/document.ts";
+import type { BoardHistory } from "../document/history.ts";
+import { addPage, turnNext, turnPrev } from "../document/pages.ts";
 
 /** "later" and "separate" never run here; menus may show them disabled. */
 type CommandStatus = "ready" | "later" | "separate";

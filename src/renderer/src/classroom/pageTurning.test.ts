@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { BoardDocument } from "../board/document.ts";
-import { createHistory } from "../board/history.ts";
-import { createPage } from "../board/pages.ts";
+import type { BoardDocument } from "../document/document.ts";
+import { createHistory } from "../document/history.ts";
+import { createPage } from "../document/pages.ts";
 import { text } from "../language.ts";
 import { ask } from "../ui/prompt.ts";
 import { createPageTurning } from "./pageTurning.ts";

@@ -1,6 +1,6 @@
-import type { BoardDocument, BoardPage } from "../board/document.ts";
-import type { BoardHistory } from "../board/history.ts";
-import { deletePage } from "../board/pages.ts";
+import type { BoardDocument, BoardPage } from "../document/document.ts";
+import type { BoardHistory } from "../document/history.ts";
+import { deletePage } from "../document/pages.ts";
 import { text } from "../language.ts";
 import { notify } from "../ui/notice.ts";
 import { ask } from "../ui/prompt.ts";

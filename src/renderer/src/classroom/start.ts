@@ -1,33 +1,33 @@
 import type { BoardApi } from "../../../shared/channels.ts";
-import { whenPageImagesReady } from "../board/images.ts";
-import { currentPage, maxPages, replaceDocument, swapLayout2StrokeHalves } from "../board/pages.ts";
-import { paintPageThumb } from "../board/thumbnails.ts";
-import { createBoardRoster } from "../hid/roster.ts";
+import { whenPageImagesReady } from "../document/images.ts";
+import { currentPage, maxPages, replaceDocument, swapLayout2StrokeHalves } from "../document/pages.ts";
+import { paintPageThumb } from "../export/thumbnails.ts";
 import { applyTexts, setLanguage, text } from "../language.ts";
 import { notify } from "../ui/notice.ts";
-import { createBoard } from "./board.ts";
-import { createWritingBoards } from "./boards/writingBoards.ts";
-import { createCollect } from "./collect.ts";
+import { createBoardRoster } from "../writingBoards/roster.ts";
+import { createBackgroundDialog } from "./background/backgroundDialog.ts";
 import { createCommands, type Tool } from "./commands.ts";
 import { contactSizeAvailable, pressureToggleAvailable } from "./contactSize.ts";
-import { createDock } from "./dock.ts";
-import { createFileActions } from "./fileActions.ts";
+import { createFileActions } from "./files/fileActions.ts";
+import { createSession } from "./files/session.ts";
 import { laterCommands } from "./laterTools.ts";
+import { createBoardMenu } from "./menus/boardMenu.ts";
+import { createEraserMenu } from "./menus/eraserMenu.ts";
+import { createMoreMenu } from "./menus/moreMenu.ts";
+import { createPenMenu } from "./menus/penMenu.ts";
+import { createCollect } from "./pagePreview/collect.ts";
+import { createPagePreview } from "./pagePreview/pagePreview.ts";
 import { createPageTurning } from "./pageTurning.ts";
-import { createBackgroundDialog } from "./panels/backgroundDialog.ts";
-import { createBloom } from "./panels/bloom.ts";
-import { createBoardMenu } from "./panels/boardMenu.ts";
-import { createEraserMenu } from "./panels/eraserMenu.ts";
-import { createMoreMenu } from "./panels/moreMenu.ts";
-import { createPagePreview } from "./panels/pagePreview.ts";
-import { createPenMenu } from "./panels/penMenu.ts";
-import { createSettingsPanel } from "./panels/settingsPanel.ts";
-import { applyToolbarMirror, bindToolbar } from "./panels/toolbar.ts";
-import { createTouchThresholdDialog } from "./panels/touchThresholdDialog.ts";
 import { createPanels } from "./panels.ts";
 import { createSaveQueue } from "./saveQueue.ts";
-import { createSession } from "./session.ts";
 import { applyConfig, type BoardSettings, createSettings, inkFields } from "./settings.ts";
+import { createSettingsPanel } from "./settingsDialog/settingsPanel.ts";
+import { createSurface } from "./surface.ts";
+import { createBloom } from "./toolbar/bloom.ts";
+import { createDock } from "./toolbar/dock.ts";
+import { applyToolbarMirror, bindToolbar } from "./toolbar/toolbar.ts";
+import { createTouchThresholdDialog } from "./touchThreshold/touchThresholdDialog.ts";
+import { createWritingBoards } from "./writingBoards/writingBoards.ts";
 
 const part = (id: string) => document.getElementById(id)!;
 
@@ -55,22 +55,22 @@ export async function startClassroom(api: BoardApi): Promise<void> {
 
   /* The board, and the writing boards on the wall. */
 
-  const board = createBoard({
+  const surface = createSurface({
     settings,
     tool: () => tool,
     onPress: () => preview.close(),
     beforePaint: () => zoom.sync(doc.pageIndex),
   });
-  const { doc, history, canvas, laser, selection, texts } = board;
+  const { doc, history, canvas, laser, selection, texts } = surface;
   const pages = createPageTurning({
     doc,
     history,
-    finishWork: board.finishWork,
+    finishWork: surface.finishWork,
     documentChanged,
     boardsPlaced: () => chrome.layoutActive(),
   });
   const { zoom, chrome, armDetect, disarmDetect } = createWritingBoards({
-    board,
+    surface,
     roster,
     settings,
     updateLabel,
@@ -92,8 +92,8 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   }
   /** The page in view is another one, or holds other things than the pointers and the selection knew. */
   function documentChanged() {
-    board.release();
-    board.paint();
+    surface.release();
+    surface.paint();
     updateLabel();
   }
   function warnMaxPages() {
@@ -156,7 +156,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     () => ({ color: settings.boardColor, grid: settings.boardGrid }),
     (color, grid) => {
       Object.assign(settings, { boardColor: color, boardGrid: grid });
-      board.paintBackground();
+      surface.paintBackground();
       boardMenu.apply();
       preview.refresh("keep");
     },
@@ -184,7 +184,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
       const placedApart = roster.current().boards.some(({ position }) => position === 1 || position === 2);
       if (placedApart && swapLayout2StrokeHalves(doc, canvas.clientWidth)) history.clear();
       selection.clear();
-      board.paintStill();
+      surface.paintStill();
       preview.refresh("keep");
     },
   });
@@ -222,7 +222,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     persist({ inkTool: "pen", penColor: color });
   }
   function closeChrome() {
-    board.finishWork();
+    surface.finishWork();
     panels.closeAll();
   }
   const files = createFileActions({
@@ -263,11 +263,11 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     history,
     setTool,
     commitTexts: texts.commit,
-    finishWork: board.finishWork,
+    finishWork: surface.finishWork,
     pageChanged: documentChanged,
     contentChanged() {
       selection.clear();
-      board.paint();
+      surface.paint();
       updateLabel();
     },
     insertText() {
@@ -309,7 +309,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     openFile: () => void files.open(),
     saveFile: () => void files.save(),
     clearPage() {
-      board.finishWork();
+      surface.finishWork();
       const page = currentPage(doc);
       if (page.strokes.length + page.images.length + page.texts.length > 0) {
         history.remember(doc);
@@ -394,7 +394,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
     pinDock();
     session.noteCanvas();
     zoom.apply();
-    board.resize();
+    surface.resize();
     preview.layout();
   }
 
@@ -402,7 +402,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   styleLaser();
   bloom.setOpen(settings.bloomStartup === "bloom", false);
   whenPageImagesReady(() => {
-    board.paintStill();
+    surface.paintStill();
     preview.refresh("keep");
   });
   window.addEventListener("resize", resize);

@@ -1,6 +1,6 @@
-import { cssToArgb, opaqueCss } from "../board/color.ts";
-import type { Stroke } from "../board/document.ts";
-import type { Surface } from "../board/zoom.ts";
+import { cssToArgb, opaqueCss } from "../document/color.ts";
+import type { Stroke } from "../document/document.ts";
+import type { Surface } from "../document/zoom.ts";
 import { drawGlassGroove } from "./glass.ts";
 import { nibsAlong, traceOutline } from "./outline.ts";
 import { highlighterOpacity, type InkWidth, paintedInkWidth } from "./width.ts";

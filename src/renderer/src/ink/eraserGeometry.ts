@@ -1,5 +1,5 @@
-import type { Point, Stroke } from "../board/document.ts";
-import { turnPoint } from "../board/rotatedBox.ts";
+import type { Point, Stroke } from "../document/document.ts";
+import { turnPoint } from "../document/rotatedBox.ts";
 import { grow, inkBox, overlap } from "./inkBox.ts";
 import { paintedInkWidth } from "./width.ts";
 

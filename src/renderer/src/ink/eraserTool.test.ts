@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { Stroke, StrokePoint } from "../board/document.ts";
+import type { Stroke, StrokePoint } from "../document/document.ts";
 import { cutStrokeRects, type EraserMark } from "./eraserGeometry.ts";
 import { createEraserTool } from "./eraserTool.ts";
 

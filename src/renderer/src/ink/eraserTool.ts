@@ -1,6 +1,6 @@
-import type { Point, Stroke } from "../board/document.ts";
-import { appendPoint } from "../board/pages.ts";
-import { pointBounds } from "../board/rotatedBox.ts";
+import type { Point, Stroke } from "../document/document.ts";
+import { appendPoint } from "../document/pages.ts";
+import { pointBounds } from "../document/rotatedBox.ts";
 import { cut, cutEach, eraserWay, wayStep } from "./eraserGeometry.ts";
 import { grow, inkBox, overlap } from "./inkBox.ts";
 

@@ -1,6 +1,6 @@
-import { mixTowardWhite } from "../board/color.ts";
-import type { Point, Stroke } from "../board/document.ts";
-import type { Surface } from "../board/zoom.ts";
+import { mixTowardWhite } from "../document/color.ts";
+import type { Point, Stroke } from "../document/document.ts";
+import type { Surface } from "../document/zoom.ts";
 import { nibsAlong, traceOutline } from "./outline.ts";
 import type { InkWidth } from "./width.ts";
 

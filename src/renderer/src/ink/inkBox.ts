@@ -1,6 +1,6 @@
-import type { Stroke } from "../board/document.ts";
-import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
-import { boardTransform } from "../board/zoom.ts";
+import type { Stroke } from "../document/document.ts";
+import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
+import { boardTransform } from "../document/zoom.ts";
 import { inkWidth } from "./width.ts";
 
 /** The ink may swing out between its points, and its edges are soft, in dip. */

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { Stroke, StrokePoint } from "../board/document.ts";
-import { createHistory } from "../board/history.ts";
-import { createDocument, currentPage } from "../board/pages.ts";
+import type { Stroke, StrokePoint } from "../document/document.ts";
+import { createHistory } from "../document/history.ts";
+import { createDocument, currentPage } from "../document/pages.ts";
 import { createLiveInk, type LiveInk } from "./liveInk.ts";
 import { createPenTool } from "./penTool.ts";
 

@@ -1,6 +1,6 @@
-import type { BoardDocument, LiveStroke, PointerKind, Stroke, StrokePoint } from "../board/document.ts";
-import type { BoardHistory } from "../board/history.ts";
-import { currentPage } from "../board/pages.ts";
+import type { BoardDocument, LiveStroke, PointerKind, Stroke, StrokePoint } from "../document/document.ts";
+import type { BoardHistory } from "../document/history.ts";
+import { currentPage } from "../document/pages.ts";
 import type { PenTool } from "./penTool.ts";
 import type { BoardView } from "./view.ts";
 

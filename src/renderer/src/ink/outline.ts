@@ -1,4 +1,4 @@
-import type { Point, Stroke, StrokePoint } from "../board/document.ts";
+import type { Point, Stroke, StrokePoint } from "../document/document.ts";
 import type { InkWidth } from "./width.ts";
 
 /** A round nib on its way; a stroke is the area that it covers. No two neighbours share a place. */

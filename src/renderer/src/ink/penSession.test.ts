@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { StrokePoint } from "../board/document.ts";
+import type { StrokePoint } from "../document/document.ts";
 import { createPenSession, sampleQuadratic } from "./penSession.ts";
 
 const at = (x: number, y = 0, pressure = 0.5): StrokePoint => ({ x, y, pressure });

@@ -1,4 +1,4 @@
-import type { Point, StrokePoint } from "../board/document.ts";
+import type { Point, StrokePoint } from "../document/document.ts";
 
 /** Distance in dip that the points of one curve piece are aimed to lie apart. */
 const minStepPx = 10;

@@ -1,5 +1,5 @@
-import type { LiveStroke, PointerKind, StrokeKind, StrokePoint } from "../board/document.ts";
-import { appendPoint } from "../board/pages.ts";
+import type { LiveStroke, PointerKind, StrokeKind, StrokePoint } from "../document/document.ts";
+import { appendPoint } from "../document/pages.ts";
 import { createPenSession, type PenSession } from "./penSession.ts";
 
 /** Writes strokes: one smoothing session for each pen that is down. */

@@ -1,5 +1,5 @@
-import type { Stroke } from "../board/document.ts";
-import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../board/zoom.ts";
+import type { Stroke } from "../document/document.ts";
+import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../document/zoom.ts";
 import { around, inkBox, overlap, pixelsUnder } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */

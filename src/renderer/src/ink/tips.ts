@@ -1,6 +1,6 @@
-import type { Stroke, StrokePoint } from "../board/document.ts";
-import { type Bounds, pointBounds } from "../board/rotatedBox.ts";
-import { boardPixelRatio, boardTransform, restCanvas } from "../board/zoom.ts";
+import type { Stroke, StrokePoint } from "../document/document.ts";
+import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
+import { boardPixelRatio, boardTransform, restCanvas } from "../document/zoom.ts";
 import { grow, inkMargin, overlap, pixelsUnder } from "./inkBox.ts";
 import { type Nib, nibAt, type OutlinePath, traceOutline } from "./outline.ts";
 import "./tips.css";

@@ -1,7 +1,7 @@
-import type { BoardPage, Stroke, StrokePoint } from "../board/document.ts";
-import { keepPagePictures, pageBackground } from "../board/images.ts";
-import { radians } from "../board/rotatedBox.ts";
-import { applyBoardTransform, boardBox, clearBoard, restCanvas, sizeBitmap } from "../board/zoom.ts";
+import type { BoardPage, Stroke, StrokePoint } from "../document/document.ts";
+import { keepPagePictures, pageBackground } from "../document/images.ts";
+import { radians } from "../document/rotatedBox.ts";
+import { applyBoardTransform, boardBox, clearBoard, restCanvas, sizeBitmap } from "../document/zoom.ts";
 import { drawHighlighter, drawStroke, opaqueInk } from "./drawStroke.ts";
 import { createStrokeLayer } from "./strokeLayer.ts";
 import { createTips, type Tail } from "./tips.ts";

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import type { Stroke } from "../board/document.ts";
-import { setBoardZoom } from "../board/zoom.ts";
+import type { Stroke } from "../document/document.ts";
+import { setBoardZoom } from "../document/zoom.ts";
 import { inkWidth, meetingPenWidth, paintedInkWidth } from "./width.ts";
 
 const pen: Stroke = { color: "#000000", size: 2, kind: "pen", pointer: "pen", points: [] };

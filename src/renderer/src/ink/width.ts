@@ -1,5 +1,5 @@
-import type { Stroke, StrokePoint } from "../board/document.ts";
-import { boardZoomScale } from "../board/zoom.ts";
+import type { Stroke, StrokePoint } from "../document/document.ts";
+import { boardZoomScale } from "../document/zoom.ts";
 
 /** Gives the width in dip of a stroke at one of its points. */
 export type InkWidth = (stroke: Stroke, point: StrokePoint) => number;

@@ -1,6 +1,6 @@
-import { parseColor } from "../../board/color.ts";
-import type { StrokePoint } from "../../board/document.ts";
-import { boardBox, clearBoard, pointerOnBoard, restCanvas, sizeBitmap } from "../../board/zoom.ts";
+import { parseColor } from "../../document/color.ts";
+import type { StrokePoint } from "../../document/document.ts";
+import { boardBox, clearBoard, pointerOnBoard, restCanvas, sizeBitmap } from "../../document/zoom.ts";
 import { createPenSession, type PenSession } from "../../ink/penSession.ts";
 
 const fadeMs = 800;

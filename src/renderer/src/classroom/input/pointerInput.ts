@@ -1,7 +1,7 @@
-import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from "../../board/document.ts";
-import type { BoardHistory } from "../../board/history.ts";
-import { currentPage } from "../../board/pages.ts";
-import { laidOutRect, screenToBoard } from "../../board/zoom.ts";
+import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
+import { laidOutRect, screenToBoard } from "../../document/zoom.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { PenTool } from "../../ink/penTool.ts";

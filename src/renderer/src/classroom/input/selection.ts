@@ -1,7 +1,14 @@
-import type { BoardDocument, BoardPage, PageImage, PageText, Point, Stroke } from "../../board/document.ts";
-import type { BoardHistory } from "../../board/history.ts";
-import { currentPage } from "../../board/pages.ts";
-import { boxContains, topItemAt } from "../../board/rotatedBox.ts";
+import type {
+  BoardDocument,
+  BoardPage,
+  PageImage,
+  PageText,
+  Point,
+  Stroke,
+} from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
+import { boxContains, topItemAt } from "../../document/rotatedBox.ts";
 import {
   boardBox,
   boardToScreen,
@@ -10,7 +17,7 @@ import {
   pointerOnBoard,
   restCanvas,
   sizeBitmap,
-} from "../../board/zoom.ts";
+} from "../../document/zoom.ts";
 import { type PointerTaker, samplesOf } from "./pointerInput.ts";
 import "./selection.css";
 import { createCarriedInk } from "./selectionCarry.ts";

@@ -1,6 +1,6 @@
-import type { Stroke } from "../../board/document.ts";
-import type { Bounds } from "../../board/rotatedBox.ts";
-import { boardPixelRatio, boardTransform } from "../../board/zoom.ts";
+import type { Stroke } from "../../document/document.ts";
+import type { Bounds } from "../../document/rotatedBox.ts";
+import { boardPixelRatio, boardTransform } from "../../document/zoom.ts";
 import { drawHighlighter, drawStroke } from "../../ink/drawStroke.ts";
 import { element } from "../../ui/element.ts";
 

@@ -1,6 +1,6 @@
-import type { BoardDocument, Point } from "../../board/document.ts";
-import type { BoardHistory } from "../../board/history.ts";
-import { currentPage } from "../../board/pages.ts";
+import type { BoardDocument, Point } from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
 import type { CarriedInk } from "./selectionCarry.ts";
 import type { Frame } from "./selectionFrame.ts";
 import type { Gesture, Outcome } from "./selectionGestures.ts";

@@ -1,5 +1,5 @@
-import type { Point, RotatedBox, Stroke } from "../../board/document.ts";
-import { type Bounds, boxBounds, boxContains, boxCorners, type Corner } from "../../board/rotatedBox.ts";
+import type { Point, RotatedBox, Stroke } from "../../document/document.ts";
+import { type Bounds, boxBounds, boxContains, boxCorners, type Corner } from "../../document/rotatedBox.ts";
 import { paintedInkWidth } from "../../ink/width.ts";
 import type { Selected } from "./selectionItems.ts";
 

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import type { PageImage, Point, Stroke } from "../../board/document.ts";
-import { boxCorners } from "../../board/rotatedBox.ts";
+import type { PageImage, Point, Stroke } from "../../document/document.ts";
+import { boxCorners } from "../../document/rotatedBox.ts";
 import { frameAround, handleAt } from "./selectionFrame.ts";
 import { type Gesture, resizing, turning } from "./selectionGestures.ts";
 import type { Selected } from "./selectionItems.ts";

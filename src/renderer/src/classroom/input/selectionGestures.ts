@@ -1,8 +1,8 @@
-import type { PageImage, PageText, Point, Stroke } from "../../board/document.ts";
-import { maxScale, minScale, minSide, scaleImages } from "../../board/images.ts";
-import { cloneStroke } from "../../board/pages.ts";
-import { type Corner, cornerFreeSize, sizeFromAnchor, turnPoint } from "../../board/rotatedBox.ts";
-import { resizeTextFromCorner, scaleTexts, shrinkToLongestLine } from "../../board/texts.ts";
+import type { PageImage, PageText, Point, Stroke } from "../../document/document.ts";
+import { maxScale, minScale, minSide, scaleImages } from "../../document/images.ts";
+import { cloneStroke } from "../../document/pages.ts";
+import { type Corner, cornerFreeSize, sizeFromAnchor, turnPoint } from "../../document/rotatedBox.ts";
+import { resizeTextFromCorner, scaleTexts, shrinkToLongestLine } from "../../document/texts.ts";
 import {
   boxFrame,
   type Frame,

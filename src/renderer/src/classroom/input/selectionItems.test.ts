@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import type { BoardPage, PageText, Stroke } from "../../board/document.ts";
-import { createPage } from "../../board/pages.ts";
+import type { BoardPage, PageText, Stroke } from "../../document/document.ts";
+import { createPage } from "../../document/pages.ts";
 import { addCopies, areInFront, bringToFront, recolored, type Selected, stillOn } from "./selectionItems.ts";
 
 const stroke = (shapeGroupId?: string): Stroke => ({

@@ -1,8 +1,8 @@
-import { sameColor } from "../../board/color.ts";
-import type { BoardPage, PageImage, PageText, PlacedItem, Stroke } from "../../board/document.ts";
-import { clonePageImage } from "../../board/images.ts";
-import { cloneStroke, replaceRecords } from "../../board/pages.ts";
-import { clonePageText } from "../../board/texts.ts";
+import { sameColor } from "../../document/color.ts";
+import type { BoardPage, PageImage, PageText, PlacedItem, Stroke } from "../../document/document.ts";
+import { clonePageImage } from "../../document/images.ts";
+import { cloneStroke, replaceRecords } from "../../document/pages.ts";
+import { clonePageText } from "../../document/texts.ts";
 
 /** How far a copy lies from its model, to the right and down, in dip. */
 const copyOffset = 20;

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import type { PageImage, PageText, Point, Stroke } from "../../board/document.ts";
-import { createPage } from "../../board/pages.ts";
+import type { PageImage, PageText, Point, Stroke } from "../../document/document.ts";
+import { createPage } from "../../document/pages.ts";
 import { createLasso, lassoed } from "./selectionLasso.ts";
 
 const line = (from: Point, to: Point, more: Partial<Stroke> = {}): Stroke => ({

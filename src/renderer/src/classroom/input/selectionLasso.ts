@@ -1,5 +1,5 @@
-import type { BoardPage, Point, RotatedBox, Stroke } from "../../board/document.ts";
-import { type Bounds, boxContains, boxCorners, isVisibleBox } from "../../board/rotatedBox.ts";
+import type { BoardPage, Point, RotatedBox, Stroke } from "../../document/document.ts";
+import { type Bounds, boxContains, boxCorners, isVisibleBox } from "../../document/rotatedBox.ts";
 import { distSq } from "../../ink/eraserGeometry.ts";
 import { inkBox, overlap } from "../../ink/inkBox.ts";
 import { paintedInkWidth } from "../../ink/width.ts";

@@ -1,4 +1,4 @@
-import type { Point } from "../../board/document.ts";
+import type { Point } from "../../document/document.ts";
 import { iconPath } from "../../ui/icons.ts";
 import type { Frame } from "./selectionFrame.ts";
 

@@ -1,11 +1,11 @@
-import { sameColor } from "../../board/color.ts";
+import { sameColor } from "../../document/color.ts";
 import { applyTexts, type MessageKey } from "../../language.ts";
 import { element } from "../../ui/element.ts";
 import type { Position, Size } from "../../ui/flyout.ts";
 import "../../ui/flyout.css";
 import { fluentIcon, type IconKey } from "../../ui/icons.ts";
 import { createPalette, palette } from "../../ui/palette.ts";
-import "../panels/tool.css";
+import "../toolbar/tool.css";
 import "./selectionMenu.css";
 
 /** Distances in px of the window. */

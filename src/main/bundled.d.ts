@@ -1,0 +1,5 @@
+/** A script or style sheet with all that it imports, as one text; see scripts/bundled-text.mjs. */
+declare module "*?bundled" {
+  const text: string;
+  export default text;
+}

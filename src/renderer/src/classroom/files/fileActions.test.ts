@@ -1,0 +1,226 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { SaveTarget, SessionSnapshot } from "../../../../shared/files.ts";
+import type { BoardDocument, Stroke } from "../../document/document.ts";
+import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
+import { text } from "../../language.ts";
+import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
+import { ask } from "../../ui/prompt.ts";
+import { createFileActions, type FileActions } from "./fileActions.ts";
+import { createSession, type Session } from "./session.ts";
+
+vi.mock("../../ui/prompt.ts", () => ({ ask: vi.fn() }));
+vi.mock("../../export/pdf.ts", () => ({ pagesToPdf: async () => new Uint8Array([1]) }));
+
+const size = { width: 1280, height: 720 };
+const canvas = {
+  classList: { contains: () => false },
+  getBoundingClientRect: () => size,
+} as unknown as HTMLCanvasElement;
+
+/** What the host keeps between two starts of the page. */
+let stored: SessionSnapshot | null;
+const parts = new Map<string, string>();
+let doc: BoardDocument;
+let files: FileActions;
+let session: Session;
+const api = {
+  pickSave: vi.fn<(currentFile: string) => Promise<SaveTarget | null>>(),
+  writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
+  cancelSave: vi.fn(async () => {}),
+  openBoard: vi.fn(),
+  sessionPart: vi.fn<(key: string, text: string) => Promise<void>>(),
+  sessionSave: vi.fn<(currentIndex: number, keys: readonly string[]) => Promise<void>>(),
+  sessionExists: async () => stored !== null,
+  sessionLoad: async () => stored,
+  sessionDelete: async () => {
+    stored = null;
+  },
+  holdExit: vi.fn(),
+};
+
+const strokeAt = (x: number): Stroke => ({
+  color: "#ffffff",
+  size: 2,
+  kind: "pen",
+  pointer: "pen",
+  points: [{ x, y: 100, pressure: 0.5 }],
+});
+const pagesOf = (...inks: number[][]) =>
+  inks.map((xs) => ({ ...createPage(), strokes: xs.map((x) => strokeAt(x)) }));
+const inkOf = ({ pages }: BoardDocument) =>
+  pages.map(({ strokes }) => strokes.map(({ points }) => points[0]!.x));
+const fileOf = (...inks: number[][]) => writeQuillet({ pageIndex: 0, pages: pagesOf(...inks) }, 1280, 720);
+
+/** The questions and notices so far, each answered by the next of the given ids. */
+function answer(...ids: string[]): string[] {
+  const asked: string[] = [];
+  vi.mocked(ask).mockImplementation(async ({ title, choices }) => {
+    asked.push(title);
+    return ids.shift() ?? choices[0]!.id;
+  });
+  return asked;
+}
+
+function startPage(): void {
+  doc = createDocument();
+  files = createFileActions({
+    api,
+    doc,
+    canvas,
+    color: () => "#1b3a2d",
+    grid: () => "none",
+    closeChrome() {},
+    replaceWith: (next) => replaceDocument(doc, next),
+  });
+  session = createSession({ api, doc, canvas, files, closeChrome() {} });
+  session.noteCanvas();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  stored = null;
+  api.cancelSave.mockResolvedValue();
+  parts.clear();
+  api.sessionPart.mockImplementation(async (key, text) => {
+    parts.set(key, text);
+  });
+  api.sessionSave.mockImplementation(async (currentIndex, keys) => {
+    stored = { currentIndex, json: keys.map((key) => parts.get(key)).join("") };
+  });
+  startPage();
+});
+
+async function exitAndStart(): Promise<void> {
+  expect(await session.captureExit()).toBe(true);
+  startPage();
+}
+
+it("offers the work of the last session until somebody declines it", async () => {
+  Object.assign(doc, { pageIndex: 1, pages: pagesOf([10], [20, 30], []) });
+  await exitAndStart();
+  answer("yes");
+  await session.offer();
+  expect(inkOf(doc)).toEqual([[10], [20, 30], []]);
+  expect(doc.pageIndex).toBe(1);
+  await exitAndStart();
+  answer("no");
+  await session.offer();
+  expect(inkOf(doc)).toEqual([[]]);
+  await exitAndStart();
+  const asked = answer();
+  await session.offer();
+  expect(asked).toEqual([]);
+});
+
+it("asks about ink that came before the answer, and goes back to the offer", async () => {
+  stored = { currentIndex: 0, json: fileOf([10]) };
+  doc.pages = pagesOf([99]);
+  const asked = answer("yes", "cancel", "yes", "discard");
+  await session.offer();
+  expect(asked).toHaveLength(4);
+  expect(inkOf(doc)).toEqual([[10]]);
+});
+
+it("loses no more than half a minute when the program dies", async () => {
+  await session.offer();
+  doc.pages = pagesOf([10], [20]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  api.sessionPart.mockClear();
+  doc.pages[0]!.strokes.push(...Array.from({ length: 50 }, () => strokeAt(11)));
+  await vi.advanceTimersByTimeAsync(90_000);
+  // Only what changed goes to the host, and only once: two parts of the first page.
+  expect(api.sessionPart).toHaveBeenCalledTimes(2);
+  expect(api.sessionSave).toHaveBeenCalledTimes(2);
+  startPage();
+  answer("yes");
+  await session.offer();
+  expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
+});
+
+it.each([
+  { choice: "yes", shown: [[10], [20]] },
+  { choice: "no", shown: [[99]] },
+])("loses neither session when the program dies before or after the answer: $choice", async (answered) => {
+  const { choice, shown } = answered;
+  stored = { currentIndex: 0, json: fileOf([10], [20]) };
+  const last = () => inkOf(readQuillet(stored!.json, 1280, 720)!.document);
+  let decide = (_choice: string) => {};
+  vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (decide = resolve)));
+  void session.offer();
+  doc.pages = pagesOf([98]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  doc.pages = pagesOf([99]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(last()).toEqual([[10], [20], [99]]);
+  answer("discard");
+  decide(choice);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(inkOf(doc)).toEqual(shown);
+  expect(last()).toEqual([[10], [20], [99]]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(last()).toEqual(shown);
+});
+
+it("keeps a session that nobody has decided about, also beside new ink", async () => {
+  stored = { currentIndex: 0, json: fileOf([10], [20]) };
+  await exitAndStart();
+  doc.pages = pagesOf([99]);
+  await exitAndStart();
+  answer("yes");
+  await session.offer();
+  expect(inkOf(doc)).toEqual([[10], [20], [99]]);
+  expect(doc.pageIndex).toBe(2);
+});
+
+it.each([
+  ["cancel", false],
+  ["discard", true],
+])("does not leave without a word when the work cannot be stored: %s", async (choice, leaves) => {
+  doc.pages = pagesOf([10]);
+  api.sessionSave.mockRejectedValue(new Error("disk full"));
+  const asked = answer(choice);
+  expect(await session.captureExit()).toBe(leaves);
+  expect(asked).toEqual([text("message.save_fail_title")]);
+  expect(api.holdExit).toHaveBeenCalledOnce();
+});
+
+it.each([
+  { choice: "cancel", saved: null, opens: false },
+  { choice: "discard", saved: null, opens: true },
+  { choice: "save", saved: null, opens: false },
+  { choice: "save", saved: "old.quillet", opens: true },
+])("opens a file over other work: $choice, saved as $saved", async ({ choice, saved, opens }) => {
+  doc.pages = pagesOf([99]);
+  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet", json: fileOf([10]) });
+  api.pickSave.mockResolvedValue(saved ? { path: saved, format: "quillet" } : null);
+  answer(choice);
+  await files.open();
+  expect(inkOf(doc)).toEqual([[opens ? 10 : 99]]);
+  expect(api.writeSave).toHaveBeenCalledTimes(saved ? 1 : 0);
+});
+
+it("leaves the board alone when a file cannot be read", async () => {
+  doc.pages = pagesOf([99]);
+  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet", json: "{" });
+  const asked = answer("discard");
+  await files.open();
+  expect(inkOf(doc)).toEqual([[99]]);
+  expect(asked).toEqual([text("dialog.open_file_title"), text("message.open_fail")]);
+});
+
+it("proposes the last board file, and gives back what it could not write", async () => {
+  answer();
+  const saveAs = async (path: string, format: SaveTarget["format"]) => {
+    api.pickSave.mockResolvedValueOnce({ path, format });
+    await files.save();
+    return api.pickSave.mock.lastCall?.[0];
+  };
+  expect(await saveAs("lesson.quillet", "quillet")).toBe("");
+  expect(await saveAs("lesson.pdf", "pdf")).toBe("lesson.quillet");
+  expect(api.cancelSave).not.toHaveBeenCalled();
+  api.writeSave.mockRejectedValue(new Error("disk full"));
+  await saveAs("other.quillet", "quillet");
+  expect(api.cancelSave).toHaveBeenCalledOnce();
+  expect(await saveAs("lesson.pdf", "pdf")).toBe("lesson.quillet");
+});

@@ -1,0 +1,136 @@
+import type { BoardApi } from "../../../../shared/channels.ts";
+import type { GridKind } from "../../../../shared/config.ts";
+import type { BoardDocument } from "../../document/document.ts";
+import { maxPages } from "../../document/pages.ts";
+import { boardBox } from "../../document/zoom.ts";
+import { pagesToPdf } from "../../export/pdf.ts";
+import { type MessageKey, text } from "../../language.ts";
+import { documentHasContent, readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
+import { type NoticeOptions, notify } from "../../ui/notice.ts";
+import { ask } from "../../ui/prompt.ts";
+
+export interface FileActionsHost {
+  api: Pick<BoardApi, "pickSave" | "writeSave" | "cancelSave" | "openBoard">;
+  doc: BoardDocument;
+  /** Its layout size is the board area. */
+  canvas: HTMLCanvasElement;
+  color(): string;
+  grid(): GridKind;
+  closeChrome(): void;
+  /** Shows another document, without a way back to this one. */
+  replaceWith(next: BoardDocument): void;
+}
+
+export interface FileActions {
+  save(): Promise<void>;
+  open(): Promise<void>;
+  /** True when the work on the board may go: there is none, it was saved, or it is not wanted. */
+  mayDropWork(title: MessageKey): Promise<boolean>;
+  /** Shows another document; the file it came from is the next one to save to. */
+  show(next: BoardDocument, file?: string): void;
+}
+
+type Failure = [body: MessageKey, notice: NoticeOptions];
+
+export const openFailed: Failure = ["message.open_fail", { title: "message.open_fail", mark: "error" }];
+const saveFailed: Failure = ["message.save_fail_title", { title: "message.save_fail_title", mark: "error" }];
+const exportFailed: Failure = ["message.export_pdf_fail", { title: "message.export_fail", mark: "error" }];
+const nothingToExport: Failure = [
+  "message.export_no_content",
+  { title: "message.export_fail", mark: "warning" },
+];
+
+export function createFileActions(host: FileActionsHost): FileActions {
+  const { api, doc } = host;
+  let busy = false;
+  /** The board file last opened or saved: the next dialog starts from it. */
+  let currentFile = "";
+
+  /** Saves the board to a file that the user chooses; true when it was written. */
+  async function write(): Promise<boolean> {
+    host.closeChrome();
+    const { width, height } = boardBox(host.canvas);
+    let failure = saveFailed;
+    try {
+      const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
+      if (!target) return false;
+      if (target.format === "pdf") {
+        failure = exportFailed;
+        const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
+        if (!pdf) {
+          failure = nothingToExport;
+          throw new Error("no pages");
+        }
+        await api.writeSave(target.path, pdf);
+      } else {
+        await api.writeSave(target.path, writeQuillet(doc, width, height));
+        currentFile = target.path;
+      }
+    } catch {
+      await api.cancelSave().catch(() => {});
+      await notify(...failure);
+      return false;
+    }
+    return true;
+  }
+
+  async function save() {
+    if (await write()) {
+      await notify("message.save_success", { title: "message.save_success_title", mark: "success" });
+    }
+  }
+
+  async function mayDropWork(title: MessageKey): Promise<boolean> {
+    if (!documentHasContent(doc)) return true;
+    const answer = await ask({
+      title: text(title),
+      body: text("dialog.unsaved_prompt"),
+      mark: "question",
+      choices: [
+        { id: "save", label: text("dialog.save_btn") },
+        { id: "discard", label: text("common.dont_save") },
+        { id: "cancel", label: text("common.cancel") },
+      ],
+    });
+    return answer === "discard" || (answer === "save" && (await write()));
+  }
+
+  function show(next: BoardDocument, file = "") {
+    host.replaceWith(next);
+    currentFile = file;
+  }
+
+  /** One at a time: a dialog for a file may be open. */
+  async function whenFree(work: () => Promise<void>) {
+    if (busy) return;
+    busy = true;
+    try {
+      await work();
+    } finally {
+      busy = false;
+    }
+  }
+
+  async function open() {
+    host.closeChrome();
+    try {
+      const file = await api.openBoard(currentFile, text("filetype.open_all"), text("filetype.quillet"), "");
+      if (file?.kind !== "board") return;
+      if (!(await mayDropWork("dialog.open_file_title"))) return;
+      const { width, height } = boardBox(host.canvas);
+      const read = readQuillet(file.json, width, height);
+      if (!read) throw new Error("no pages");
+      show(read.document, file.path);
+      if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
+    } catch {
+      await notify(...openFailed);
+    }
+  }
+
+  return {
+    save: () => whenFree(save),
+    open: () => whenFree(open),
+    mayDropWork,
+    show,
+  };
+}

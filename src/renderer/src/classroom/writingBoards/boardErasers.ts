@@ -1,0 +1,159 @@
+import type { BoardCard, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
+import type { BoardDocument, StrokePoint } from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
+import { cutEach, cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
+import type { BoardView } from "../../ink/view.ts";
+import { createEarlyHulls } from "../../writingBoards/earlyHulls.ts";
+import {
+  applyHullToSession,
+  createFittedRectSession,
+  hidEraserContactId,
+} from "../../writingBoards/fittedSession.ts";
+import type { HullFitTrack } from "../../writingBoards/hullFit.ts";
+import { createEraserGrace } from "../contactSize.ts";
+import type { BoardPlace } from "./boardPlace.ts";
+
+const mmPerInch = 25.4;
+const dipPerInch = 96;
+
+export interface BoardErasersHost {
+  doc: BoardDocument;
+  history: Pick<BoardHistory, "remember">;
+  view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
+  place: BoardPlace;
+  writingPage(): boolean;
+}
+
+/**
+ * The erasers on the boards, each under the key of its contact. Those that overlap in time are one gesture
+ * and one undo step.
+ */
+export interface BoardErasers {
+  running(): boolean;
+  /** Right after the last eraser lifted, when whatever touches a board still erases. */
+  justLifted(): boolean;
+  begin(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
+  move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
+  end(key: string): void;
+  /** Gives a running eraser its true shape. */
+  shape(key: string, board: BoardCard, hull: EraserHull): void;
+  /** Keeps the outline of a contact that has not been reported yet. */
+  expect(key: string, hull: EraserHull): void;
+  /** The contact turned out to be no eraser, or left. */
+  forget(key: string): void;
+  forgetBoard(deviceIndex: number): void;
+}
+
+interface Size {
+  w: number;
+  h: number;
+}
+
+export function createBoardErasers(host: BoardErasersHost): BoardErasers {
+  const { doc, history, view, place, writingPage } = host;
+  const erasing = new Set<string>();
+  const sizes = new Map<string, Size>();
+  const tracks = new Map<number, HullFitTrack>();
+  const early = createEarlyHulls();
+  const grace = createEraserGrace();
+  let gesture = {};
+  let nextFlush = 0;
+
+  const session = createFittedRectSession({
+    onTimedFallback: schedule,
+    hasStrokes: () => currentPage(doc).strokes.length > 0,
+  });
+
+  /** The contact's size on the canvas; a report without a size keeps the last one. */
+  function reportedDip(key: string, board: BoardCard, { width, height }: BoardPoint): Size {
+    if (width <= 0 || height <= 0) return sizes.get(key) ?? { w: 0, h: 0 };
+    const rect = place.rect(board);
+    const measured = rect && board.widthMm > 0 && board.heightMm > 0;
+    const perMmX = measured ? rect.w / board.widthMm : dipPerInch / mmPerInch;
+    const perMmY = measured ? rect.h / board.heightMm : dipPerInch / mmPerInch;
+    const size = { w: Math.max(1, (width / 10) * perMmX), h: Math.max(1, (height / 10) * perMmY) };
+    sizes.set(key, size);
+    return size;
+  }
+
+  function cutMarks(marks: EraserMark[]): boolean {
+    const page = currentPage(doc);
+    const left = cutEach(page.strokes, (stroke) => cutStrokeRects(stroke, marks));
+    if (!left) return false;
+    history.remember(doc, gesture);
+    page.strokes = left;
+    return true;
+  }
+
+  function flush(marks: EraserMark[]) {
+    cancelAnimationFrame(nextFlush);
+    nextFlush = 0;
+    const writing = writingPage();
+    if (writing && marks.length > 0 && cutMarks(marks)) view.paintDry(currentPage(doc));
+    view.clearInk();
+    const preview = session.preview();
+    if (writing && preview) view.showHidEraser(preview);
+  }
+
+  function schedule() {
+    nextFlush ||= requestAnimationFrame(() => flush(session.drain()));
+  }
+
+  function move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
+    const { w, h } = reportedDip(key, board, contact);
+    session.onSample(hidEraserContactId(key), sample, w, h);
+    schedule();
+  }
+
+  function shape(key: string, board: BoardCard, hull: EraserHull) {
+    const contactId = hidEraserContactId(key);
+    if (!hull.pressed) {
+      tracks.delete(contactId);
+      session.noteEraserLifted(contactId);
+      return schedule();
+    }
+    const rect = place.rect(board);
+    if (!rect || !writingPage()) return;
+    const mmPerDip = board.widthMm > 0 && rect.w > 1 ? board.widthMm / rect.w : mmPerInch / dipPerInch;
+    applyHullToSession({ ...hull, contactId }, session, tracks, { content: rect, mmPerDip });
+    schedule();
+  }
+
+  return {
+    running: () => erasing.size > 0,
+    justLifted: grace.active,
+    begin(key, board, contact, sample) {
+      const contactId = hidEraserContactId(key);
+      grace.clear();
+      erasing.add(key);
+      session.allowPreview(contactId);
+      move(key, board, contact, sample);
+      const hull = early.take(contactId);
+      if (hull) shape(key, board, hull);
+    },
+    move,
+    end(key) {
+      if (!erasing.delete(key)) return;
+      const contactId = hidEraserContactId(key);
+      const rest = session.endContact(contactId);
+      tracks.delete(contactId);
+      early.delete(contactId);
+      sizes.delete(key);
+      flush(rest);
+      if (erasing.size > 0) return;
+      gesture = {};
+      session.discard();
+      tracks.clear();
+      grace.arm();
+    },
+    shape,
+    expect(key, hull) {
+      early.remember({ ...hull, contactId: hidEraserContactId(key) });
+    },
+    forget(key) {
+      early.delete(hidEraserContactId(key));
+    },
+    forgetBoard: early.deleteDevice,
+  };
+}

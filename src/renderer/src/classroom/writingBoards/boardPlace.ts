@@ -1,0 +1,36 @@
+import type { BoardCard } from "../../../../shared/boards.ts";
+import { contentRect, layout2ShownPosition, type SlotRect } from "../../writingBoards/layout.ts";
+import type { BoardRoster } from "../../writingBoards/roster.ts";
+import type { BoardSettings } from "../settings.ts";
+
+export interface BoardPlaceHost {
+  roster: BoardRoster;
+  /** The input layer; its laid-out size is the canvas size. */
+  canvas: HTMLElement;
+  settings: Pick<BoardSettings, "layout2CrossProject">;
+}
+
+/** Where the boards write on the canvas, in dip. */
+export interface BoardPlace {
+  find(deviceIndex: number): BoardCard | undefined;
+  shownPosition(board: BoardCard): number;
+  /** The board's letterbox in its slot; none for a board without a slot. */
+  rect(board: BoardCard): SlotRect | undefined;
+}
+
+export function createBoardPlace({ roster, canvas, settings }: BoardPlaceHost): BoardPlace {
+  const shownPosition = (board: BoardCard) =>
+    layout2ShownPosition(board.position, settings.layout2CrossProject);
+  return {
+    find: (deviceIndex) => roster.current().boards.find((board) => board.deviceIndex === deviceIndex),
+    shownPosition,
+    rect: (board) =>
+      contentRect(
+        shownPosition(board),
+        board.widthMm,
+        board.heightMm,
+        canvas.clientWidth,
+        canvas.clientHeight,
+      ),
+  };
+}

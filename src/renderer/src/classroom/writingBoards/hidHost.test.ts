@@ -1,0 +1,307 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
+import { createHistory } from "../../document/history.ts";
+import { createDocument, createPage } from "../../document/pages.ts";
+import { createLiveInk } from "../../ink/liveInk.ts";
+import { createPenTool } from "../../ink/penTool.ts";
+import { createHidHost } from "./hidHost.ts";
+
+let sendFrame: (frame: BoardFrame) => void;
+let sendHull: (hull: EraserHull) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => setTimeout(paint, 16));
+  vi.stubGlobal("cancelAnimationFrame", clearTimeout);
+  vi.stubGlobal("window", {
+    api: {
+      onBoardsFrame(listener: typeof sendFrame) {
+        sendFrame = listener;
+      },
+      onBoardsHull(listener: typeof sendHull) {
+        sendHull = listener;
+      },
+    },
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const pen = 30;
+const felt = 600;
+
+/** Boards of 1600 x 900 mm at positions 1 and 2 on a canvas of 1920 x 1080: 0.6 dip for each mm. */
+function setUp() {
+  const doc = createDocument();
+  doc.pages.push(createPage(), createPage());
+  const history = createHistory();
+  const card = (deviceIndex: number, position: number) =>
+    ({ deviceIndex, position, ready: true, widthMm: 1600, heightMm: 900 }) as BoardCard;
+  const roster = { seq: 1, found: 2, boards: [card(1, 1), card(2, 2)] };
+  const settings = { eraserThreshold: 200, subBoardSinglePoint: false, layout2CrossProject: false };
+  const view = { paintDry() {}, clearInk() {}, showHidEraser: vi.fn(), syncPen() {}, drawCommitted() {} };
+  const ink = createLiveInk({ pen: createPenTool(), history, doc, view });
+  const snip = { on: false, feed: vi.fn() };
+  let rosterChanged = () => {};
+  const host = createHidHost({
+    roster: {
+      current: () => roster,
+      refresh: async () => {},
+      touch: () => rosterChanged(),
+      subscribe(listener) {
+        rosterChanged = listener;
+        return () => {};
+      },
+    },
+    canvas: {
+      clientWidth: 1920,
+      clientHeight: 1080,
+      classList: { contains: () => false },
+      getBoundingClientRect: () => ({ left: 10, top: 20 }),
+    } as unknown as HTMLElement,
+    settings,
+    ink,
+    doc,
+    history,
+    view,
+    penColor: () => "#ffffff",
+    penSize: () => 4,
+    writingPage: () => doc.pageIndex === 0,
+    showWritingPage() {
+      ink.clear();
+      doc.pageIndex = 0;
+    },
+    followZoom() {},
+    aiSnip: { active: () => snip.on, feed: snip.feed },
+  });
+
+  const point = (contactId: number, x: number, y: number, size: number, pressed: boolean): BoardPoint => ({
+    contactId,
+    pressed,
+    x,
+    y,
+    width: size,
+    height: size,
+    pressure: 0,
+  });
+  const touch = (deviceIndex: number, contactId: number, x: number, size = pen) =>
+    sendFrame({ deviceIndex, points: [point(contactId, x, 0.5, size, true)] });
+  const lift = (deviceIndex: number, contactId: number, x: number) =>
+    sendFrame({ deviceIndex, points: [point(contactId, x, 0.5, pen, false)] });
+  const draw = (deviceIndex: number, contactId: number, from: number, to: number, size = pen) => {
+    for (let step = 0; step <= 50; step++) {
+      touch(deviceIndex, contactId, from + ((to - from) * step) / 50, size);
+    }
+  };
+  const write = (deviceIndex: number, contactId: number, from: number, to: number, size = pen) => {
+    draw(deviceIndex, contactId, from, to, size);
+    lift(deviceIndex, contactId, to);
+  };
+  /** From where to where each stroke of the first page runs, to 10 dip. */
+  const strokes = () =>
+    doc.pages[0]!.strokes.map(({ points }) =>
+      [points[0]!.x, points.at(-1)!.x].map((x) => Math.round(x / 10) * 10),
+    );
+  const changeRoster = () => rosterChanged();
+  return {
+    doc,
+    history,
+    host,
+    roster,
+    changeRoster,
+    settings,
+    view,
+    ink,
+    snip,
+    point,
+    touch,
+    lift,
+    draw,
+    write,
+    strokes,
+  };
+}
+
+describe("writing", () => {
+  test("boards write into their slots, on the first page whatever page is shown", () => {
+    const { doc, write, strokes } = setUp();
+    write(1, 0, 0.5, 0.6);
+    expect(doc.pages[0]!.strokes[0]).toMatchObject({ color: "#ffffff", size: 4, kind: "pen" });
+    expect(doc.pages[0]!.strokes[0]!.points[0]).toMatchObject({ x: 480, y: 540, pressure: 0.5 });
+    doc.pageIndex = 2;
+    write(2, 0, 0.5, 0.6);
+    expect(doc.pageIndex).toBe(0);
+    expect(strokes()).toEqual([
+      [480, 580],
+      [1440, 1540],
+    ]);
+  });
+
+  test("a contact that the user turned the page under goes on when the page comes back", () => {
+    const { doc, ink, draw, write, strokes } = setUp();
+    draw(1, 0, 0.1, 0.2);
+    ink.clear();
+    doc.pageIndex = 2;
+    draw(1, 0, 0.2, 0.3);
+    doc.pageIndex = 0;
+    write(1, 0, 0.3, 0.4);
+    expect(strokes()).toEqual([[290, 380]]);
+  });
+
+  test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
+    const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
+    const [board] = roster.boards as [BoardCard, BoardCard];
+    draw(1, 0, 0.1, 0.2);
+    host.setLocked(true);
+    touch(1, 0, 0.9);
+    host.setLocked(false);
+    lift(1, 0, 0.9);
+    draw(1, 0, 0.1, 0.2);
+    board.ready = null;
+    changeRoster();
+    board.ready = true;
+    changeRoster();
+    draw(1, 0, 0.8, 0.9);
+    board.position = 2;
+    changeRoster();
+    lift(1, 0, 0.2);
+    draw(1, 0, 0.1, 0.2);
+    roster.boards.shift();
+    changeRoster();
+    expect(strokes()).toEqual([
+      [100, 190],
+      [100, 190],
+      [770, 860],
+      [1060, 1150],
+    ]);
+  });
+
+  test("with one pen for each board, the newest contact writes and a mere touch leaves nothing", () => {
+    const { settings, touch, draw, lift, strokes, point } = setUp();
+    settings.subBoardSinglePoint = true;
+    const both = (first: number, second: number) =>
+      sendFrame({
+        deviceIndex: 1,
+        points: [point(0, first, 0.5, pen, true), point(1, second, 0.5, pen, true)],
+      });
+    draw(1, 0, 0.1, 0.2);
+    for (let step = 0; step <= 50; step++) both(0.2, 0.5 + step / 500);
+    lift(1, 1, 0.6);
+    expect(strokes()).toEqual([
+      [100, 190],
+      [480, 580],
+    ]);
+    lift(1, 0, 0.2);
+    touch(1, 0, 0.8);
+    both(0.8, 0.5);
+    expect(strokes()).toHaveLength(2);
+  });
+});
+
+describe("erasing", () => {
+  const onlyFelt = (contactId: number, x: number): EraserHull => ({
+    deviceIndex: 1,
+    contactId,
+    pressed: true,
+    vertices: [
+      { x: x - 0.02, y: 0.45 },
+      { x: x + 0.02, y: 0.45 },
+      { x: x + 0.02, y: 0.55 },
+      { x: x - 0.02, y: 0.55 },
+    ],
+  });
+
+  test("without an outline the reported size erases after 20 ms, and one undo brings everything back", () => {
+    const { doc, history, write, touch, lift, strokes } = setUp();
+    write(1, 0, 0.1, 0.9);
+    touch(1, 1, 0.3, felt);
+    vi.advanceTimersByTime(16);
+    expect(strokes()).toEqual([[100, 860]]);
+    vi.advanceTimersByTime(40);
+    expect(strokes()).toHaveLength(2);
+    touch(1, 1, 0.5, felt);
+    touch(1, 1, 0.7, felt);
+    lift(1, 1, 0.7);
+    const [left, right] = strokes();
+    expect(left![1]).toBeLessThanOrEqual(270);
+    expect(right![0]).toBeGreaterThanOrEqual(690);
+    expect(strokes()).toHaveLength(2);
+    expect(history.undo(doc)).toBe(true);
+    expect(strokes()).toEqual([[100, 860]]);
+  });
+
+  test("an outline that comes before or after its touch gives the eraser its shape", () => {
+    const { write, touch, lift, strokes, view } = setUp();
+    write(1, 0, 0.1, 0.9);
+    sendHull(onlyFelt(1, 0.5));
+    touch(1, 1, 0.5, felt);
+    vi.advanceTimersByTime(16);
+    expect(strokes()).toHaveLength(2);
+    expect(view.showHidEraser.mock.lastCall).toMatchObject([{ kind: "rect" }]);
+    sendHull({ deviceIndex: 1, contactId: 1, pressed: false, vertices: [] });
+    view.showHidEraser.mockClear();
+    vi.advanceTimersByTime(16);
+    expect(view.showHidEraser).not.toHaveBeenCalled();
+    lift(1, 1, 0.5);
+  });
+
+  test("a small contact right after the eraser still erases, a later one writes", () => {
+    const { write, touch, lift, strokes } = setUp();
+    const eraseAt = (x: number, size: number) => {
+      touch(1, 1, x, size);
+      lift(1, 1, x);
+    };
+    write(1, 0, 0.1, 0.9);
+    eraseAt(0.3, felt);
+    vi.advanceTimersByTime(150);
+    eraseAt(0.6, pen);
+    expect(strokes()).toHaveLength(3);
+    vi.advanceTimersByTime(250);
+    write(1, 1, 0.92, 0.98);
+    expect(strokes().at(-1)).toEqual([880, 940]);
+  });
+
+  test("whatever lands beside an eraser is ignored until it lifts; beside a pen, large contacts write", () => {
+    const { touch, lift, write, strokes } = setUp();
+    touch(1, 0, 0.5, felt);
+    touch(2, 0, 0.5);
+    lift(1, 0, 0.5);
+    vi.advanceTimersByTime(250);
+    touch(2, 0, 0.7);
+    lift(2, 0, 0.9);
+    expect(strokes()).toEqual([]);
+    touch(2, 1, 0.1);
+    write(1, 1, 0.5, 0.6, felt);
+    expect(strokes()).toEqual([[480, 580]]);
+  });
+});
+
+test("a touch that names its board writes nothing, not even after the question", () => {
+  const { host, touch, lift, write, strokes } = setUp();
+  const done = vi.fn();
+  host.armDetect(done);
+  vi.advanceTimersByTime(260);
+  touch(2, 0, 0.5);
+  expect(done.mock.calls).toEqual([[2]]);
+  touch(2, 0, 0.6);
+  touch(2, 0, 0.7);
+  lift(2, 0, 0.7);
+  expect(strokes()).toEqual([]);
+  write(2, 0, 0.5, 0.6);
+  expect(strokes()).toHaveLength(1);
+});
+
+test("a capture gets the contacts in window coordinates and ends what was being written", () => {
+  const { snip, draw, touch, lift, strokes } = setUp();
+  draw(2, 3, 0.1, 0.2);
+  snip.on = true;
+  touch(2, 3, 0.5);
+  lift(2, 3, 0.5);
+  expect(strokes()).toEqual([[1060, 1150]]);
+  expect(snip.feed.mock.calls).toEqual([
+    [2 * 256 + 3, 1450, 560, true],
+    [2 * 256 + 3, 1450, 560, false],
+  ]);
+});

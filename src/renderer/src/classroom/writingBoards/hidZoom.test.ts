@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { BoardCard } from "../../../../shared/boards.ts";
+import { boardZoom, setBoardZoom } from "../../document/zoom.ts";
+import { createHidZoom } from "./hidZoom.ts";
+
+const layer = { style: { clipPath: "" } };
+beforeEach(() => {
+  vi.stubGlobal("document", { getElementById: () => layer });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  setBoardZoom(undefined);
+});
+
+function setUp() {
+  const board = (deviceIndex: number, position: number) =>
+    ({ deviceIndex, position, widthMm: 1600, heightMm: 900 }) as BoardCard;
+  const boards = [board(1, 1), board(2, 2), board(3, 0)];
+  const settings = { layout2CrossProject: false };
+  let changed = () => {};
+  const repaint = vi.fn();
+  const zoom = createHidZoom({
+    roster: {
+      current: () => ({ seq: 1, found: boards.length, boards }),
+      refresh: async () => {},
+      touch: () => changed(),
+      subscribe(listener) {
+        changed = listener;
+        return () => {};
+      },
+    },
+    canvas: { clientWidth: 1920, clientHeight: 1080 } as HTMLElement,
+    settings,
+    changed() {},
+    repaint,
+  });
+  return { boards, settings, zoom, repaint, changed: () => changed() };
+}
+
+test("a board's slot fills the window, also with the halves exchanged", () => {
+  const { settings, zoom } = setUp();
+  expect(zoom.zoomTo(1)).toBe(true);
+  expect(boardZoom()).toEqual({ scale: 2, ox: 0, oy: 0, rx: 0, ry: 270, rw: 960, rh: 540 });
+  expect(layer.style.clipPath).toBe("inset(0px 0px)");
+  settings.layout2CrossProject = true;
+  zoom.apply();
+  expect(boardZoom()).toMatchObject({ rx: 960 });
+});
+
+test("the zoom ends with its board's place and never shows a board without one", () => {
+  const { boards, zoom, changed } = setUp();
+  expect([zoom.zoomTo(3), zoom.zoomTo(9), zoom.zoomed()]).toEqual([false, false, false]);
+  zoom.zoomTo(1);
+  boards[0]!.position = 0;
+  changed();
+  expect([zoom.zoomed(), boardZoom(), layer.style.clipPath]).toEqual([false, undefined, ""]);
+});
+
+test("a second press ends the zoom, writing takes it along to another board", () => {
+  const { zoom, repaint } = setUp();
+  zoom.follow(2);
+  expect(zoom.zoomed()).toBe(false);
+  zoom.toggle(1);
+  zoom.follow(2);
+  expect(zoom.deviceIndex()).toBe(2);
+  repaint.mockClear();
+  zoom.follow(2);
+  expect(repaint).not.toHaveBeenCalled();
+  zoom.toggle(1);
+  expect(zoom.zoomed()).toBe(false);
+});
+
+test("other pages are shown whole and the zoom comes back with the writing page", () => {
+  const { zoom } = setUp();
+  const turn = (page: number) => {
+    zoom.sync(page);
+    return zoom.deviceIndex();
+  };
+  zoom.zoomTo(1);
+  expect([turn(1), turn(2), turn(0)]).toEqual([undefined, undefined, 1]);
+  turn(1);
+  zoom.clear(false);
+  expect(turn(0)).toBe(1);
+  turn(1);
+  zoom.clear(true);
+  expect(turn(0)).toBeUndefined();
+});

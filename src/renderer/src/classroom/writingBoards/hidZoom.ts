@@ -1,0 +1,115 @@
+import { setBoardZoom } from "../../document/zoom.ts";
+import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
+
+export interface HidZoomHost extends BoardPlaceHost {
+  /** The status of the boards is to be shown anew. */
+  changed(): void;
+  /** Every board layer is to be painted anew. */
+  repaint(): void;
+}
+
+/** Magnifies the slot of one board to the window. Only the writing page is ever shown magnified. */
+export interface HidZoom {
+  zoomed(): boolean;
+  deviceIndex(): number | undefined;
+  /** False, and no zoom, when the board has no slot. */
+  zoomTo(deviceIndex: number): boolean;
+  /** On another page the zoom may still wait for the return to the writing page; `onWritingPage` drops that too. */
+  clear(onWritingPage: boolean): void;
+  toggle(deviceIndex: number): void;
+  /** Takes an existing zoom along to the board being written on. */
+  follow(deviceIndex: number): void;
+  /** Called before every repaint with the page shown. */
+  sync(pageIndex: number): void;
+  /** Fits the zoom to a new window size or layout. */
+  apply(): void;
+}
+
+const layers = ["bg", "hl", "hl-live", "texts", "dry", "wet", "texts-front", "laser", "select"];
+
+export function createHidZoom(host: HidZoomHost): HidZoom {
+  const { roster, canvas, changed, repaint } = host;
+  const place = createBoardPlace(host);
+  let current: number | undefined;
+  /** Zoomed again when the writing page comes back. */
+  let pending: number | undefined;
+  let seen = 0;
+
+  function slotOf(deviceIndex: number) {
+    const board = place.find(deviceIndex);
+    return board && board.position > 0 ? board : undefined;
+  }
+
+  function show() {
+    const board = current === undefined ? undefined : slotOf(current);
+    const rect = board && place.rect(board);
+    const { clientWidth: width, clientHeight: height } = canvas;
+    let clip = "";
+    if (rect) {
+      const scale = Math.min(width / rect.w, height / rect.h);
+      const ox = (width - rect.w * scale) / 2;
+      const oy = (height - rect.h * scale) / 2;
+      setBoardZoom({ scale, ox, oy, rx: rect.x, ry: rect.y, rw: rect.w, rh: rect.h });
+      clip = `inset(${oy}px ${ox}px)`;
+    } else {
+      setBoardZoom(undefined);
+    }
+    for (const id of layers) {
+      const layer = document.getElementById(id);
+      if (layer) layer.style.clipPath = clip;
+    }
+    changed();
+    repaint();
+  }
+
+  function zoom(deviceIndex: number | undefined) {
+    current = deviceIndex;
+    show();
+  }
+
+  function zoomTo(deviceIndex: number): boolean {
+    const found = slotOf(deviceIndex) !== undefined;
+    pending = undefined;
+    zoom(found ? deviceIndex : undefined);
+    return found;
+  }
+
+  function clear(onWritingPage: boolean) {
+    if (onWritingPage) pending = undefined;
+    zoom(undefined);
+  }
+
+  function apply() {
+    if (current !== undefined) show();
+  }
+
+  roster.subscribe(() => {
+    if (current !== undefined) zoom(slotOf(current) ? current : undefined);
+  });
+
+  return {
+    zoomed: () => current !== undefined,
+    deviceIndex: () => current,
+    zoomTo,
+    clear,
+    toggle(deviceIndex) {
+      if (current === undefined) zoomTo(deviceIndex);
+      else clear(true);
+    },
+    follow(deviceIndex) {
+      if (current !== undefined && current !== deviceIndex) zoomTo(deviceIndex);
+    },
+    sync(pageIndex) {
+      if (pageIndex === seen) return;
+      const left = seen;
+      seen = pageIndex;
+      if (left === 0 && current !== undefined) {
+        pending = current;
+        zoom(undefined);
+      } else if (pageIndex === 0 && pending !== undefined) {
+        zoomTo(pending);
+      }
+    },
+    apply,
+  };
+}

@@ -1,0 +1,123 @@
+import { blobFromBase64, rawBase64 } from "../export/png.ts";
+import type { BoardPage, PageImage, Point } from "./document.ts";
+import { createImageCache, type Sizes } from "./imageCache.ts";
+import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
+import type { Surface } from "./zoom.ts";
+
+/** The smallest side that scaling leaves a picture, in dip. */
+export const minSide = 24;
+/** Bounds of one scaling gesture. */
+export const minScale = 0.05;
+export const maxScale = 50;
+
+/** Longer side of the small copies, for a page thumbnail on a dense display. */
+const smallSide = 400;
+
+async function decode(data: string): Promise<Sizes<ImageBitmap>> {
+  const file = blobFromBase64(rawBase64(data));
+  const full = await createImageBitmap(file);
+  const scale = smallSide / Math.max(full.width, full.height);
+  if (scale >= 1) return { full, small: full };
+  const small = await createImageBitmap(file, {
+    resizeWidth: Math.max(1, Math.round(full.width * scale)),
+    resizeHeight: Math.max(1, Math.round(full.height * scale)),
+    resizeQuality: "high",
+  });
+  return { full, small };
+}
+
+const cache = createImageCache<ImageBitmap>({
+  decode,
+  maxBytes: 256 * 2 ** 20,
+  now: () => performance.now(),
+});
+
+/** Calls the listener whenever a picture is ready that an earlier paint had to leave out. */
+export const whenPageImagesReady = cache.subscribe;
+
+function picturesOf(page: BoardPage): string[] {
+  const images = page.images.filter(isVisibleBox).map(({ pngBase64 }) => pngBase64);
+  return [...images, page.backgroundImage ?? ""].filter((data) => data !== "");
+}
+
+let releaseView = () => {};
+
+/** The pictures of the page in view stay decoded; the ones of the page before may go. */
+export function keepPagePictures(page: BoardPage): void {
+  const release = cache.hold(picturesOf(page));
+  releaseView();
+  releaseView = release;
+}
+
+/** Waits for the page's pictures and keeps them while the work runs. */
+export async function withPagePictures<Result>(page: BoardPage, work: () => Result): Promise<Result> {
+  const pictures = picturesOf(page);
+  const release = cache.hold(pictures);
+  try {
+    await cache.load(pictures);
+    return work();
+  } finally {
+    release();
+  }
+}
+
+/** The page's background picture in full; none while it is being decoded. */
+export function pageBackground(page: BoardPage): ImageBitmap | undefined {
+  return page.backgroundImage ? cache.get(page.backgroundImage, Infinity) : undefined;
+}
+
+/** Takes over a background picture that is decoded already, so that its first paint need not wait. */
+export function rememberPageBackground(picture: string, decoded: ImageBitmap): void {
+  cache.remember(picture, decoded);
+}
+
+/** Stretches a picture over the box; one that is being decoded is left out. */
+function drawPicture(
+  surface: Surface,
+  data: string,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): void {
+  const { a, b } = surface.getTransform();
+  const picture = cache.get(data, Math.max(width, height) * Math.hypot(a, b));
+  if (picture) surface.drawImage(picture, x, y, width, height);
+}
+
+export function drawPageBackground(
+  surface: Surface,
+  picture: string | undefined,
+  width: number,
+  height: number,
+): void {
+  if (picture && width >= 1 && height >= 1) drawPicture(surface, picture, 0, 0, width, height);
+}
+
+/** Draws the pictures from the lowest to the highest. */
+export function drawPageImages(surface: Surface, images: readonly PageImage[]): void {
+  const shown = images.filter((image) => isVisibleBox(image) && image.pngBase64 !== "");
+  for (const image of shown.sort((a, b) => a.zIndex - b.zIndex)) {
+    const { width, height } = image;
+    surface.save();
+    surface.translate(image.centerX, image.centerY);
+    surface.rotate(radians(image.angleDegrees));
+    drawPicture(surface, image.pngBase64, -width / 2, -height / 2, width, height);
+    surface.restore();
+  }
+}
+
+/** The pictures anew, scaled about the anchor from what they were when the gesture began. */
+export function scaleImages(start: readonly PageImage[], scale: number, anchor: Point): PageImage[] {
+  const least = start.reduce(
+    (floor, { width, height }) =>
+      Math.max(floor, minSide / Math.max(0.01, width), minSide / Math.max(0.01, height)),
+    minScale,
+  );
+  const factor = Math.min(maxScale, Math.max(scale, least));
+  return start.map((image) => scaleBox(image, factor, anchor));
+}
+
+export function clonePageImage(image: PageImage, dx = 0, dy = 0): PageImage {
+  return { ...image, id: crypto.randomUUID(), centerX: image.centerX + dx, centerY: image.centerY + dy };
+}

@@ -1,0 +1,175 @@
+import type { CDPSession, JSHandle, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { Tool } from "../../src/renderer/src/classroom/commands.ts";
+import type { BoardSettings } from "../../src/renderer/src/classroom/settings.ts";
+import type { Stroke } from "../../src/renderer/src/document/document.ts";
+import { type Hands, useHands } from "../support/hands.ts";
+import { openSourcePage, type SourcePage } from "../support/page.ts";
+import { inkAt, type ShownSurface, showSurface, undoAll } from "../support/surface.ts";
+
+let source: SourcePage;
+let page: Page;
+let touch: CDPSession;
+let hands: Hands;
+let board: JSHandle<ShownSurface>;
+
+beforeAll(async () => {
+  source = await openSourcePage({
+    width: 800,
+    height: 500,
+    hasTouch: true,
+    userAgent: "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 Chrome/140.0.0.0 Safari/537.36",
+  });
+  page = source.page;
+  touch = await page.context().newCDPSession(page);
+  hands = await useHands(page);
+});
+afterAll(() => source.close());
+
+beforeEach(async () => {
+  board = await showSurface(page);
+});
+
+const strokes = () => board.evaluate(({ doc }) => doc.pages[0]!.strokes);
+const set = (changes: Partial<BoardSettings>) =>
+  board.evaluate(({ settings }, next) => Object.assign(settings, next), changes);
+const use = (tool: Tool) => board.evaluate(({ use }, next) => use(next), tool);
+
+/** Reports all fingers that are on the glass; each has its number and, if it matters, its size. */
+function fingers(
+  type: "Start" | "Move" | "End" | "Cancel",
+  ...down: [id: number, x: number, y: number, size?: number][]
+) {
+  return touch.send("Input.dispatchTouchEvent", {
+    type: `touch${type}`,
+    touchPoints: down.map(([id, x, y, size = 4]) => ({ id, x, y, radiusX: size / 2, radiusY: size / 2 })),
+  });
+}
+
+const ends = ({ points }: Stroke) =>
+  [points[0]!, points.at(-1)!].map(({ x, y }) => [Math.round(x), Math.round(y)]);
+
+describe("writing", () => {
+  it("shows ink up to the pointer at once and keeps it as one undo step", async () => {
+    await set({ penSize: 6 });
+    await page.mouse.move(100, 100);
+    await page.mouse.down();
+    await page.mouse.move(200, 100, { steps: 5 });
+    expect(await inkAt(page, 194, 100)).toBe(true);
+    await page.mouse.up();
+    expect(await inkAt(page, 194, 100)).toBe(true);
+    expect((await strokes()).map(ends)).toEqual([
+      [
+        [100, 100],
+        [expect.closeTo(200, -1), 100],
+      ],
+    ]);
+    expect(await undoAll(board)).toBe(1);
+  });
+
+  it("lets two fingers write at once", async () => {
+    await fingers("Start", [1, 100, 100]);
+    await fingers("Start", [1, 100, 100], [2, 100, 300]);
+    for (let x = 110; x <= 200; x += 10) await fingers("Move", [1, x, 100], [2, x, 300]);
+    expect([await inkAt(page, 150, 100), await inkAt(page, 150, 300)]).toEqual([true, true]);
+    await fingers("End", [2, 200, 300]);
+    await fingers("End");
+    const written = await strokes();
+    expect(written).toHaveLength(2);
+    for (const stroke of written) {
+      expect(new Set(stroke.points.map(({ y }) => Math.round(y))).size).toBe(1);
+      expect(stroke.pointer).toBe("touch");
+    }
+  });
+
+  it.each(["cancelled", "lost"])("keeps the stroke of a %s pointer as far as it went", async (way) => {
+    await fingers("Start", [1, 100, 100]);
+    for (let x = 110; x <= 200; x += 10) await fingers("Move", [1, x, 100]);
+    if (way === "cancelled") {
+      await fingers("Cancel");
+    } else {
+      await page.evaluate(() => {
+        const wet = document.querySelector("#wet")!;
+        for (let id = 0; id < 100; id++) if (wet.hasPointerCapture(id)) wet.releasePointerCapture(id);
+      });
+      await fingers("Move", [1, 210, 100]);
+      await fingers("End");
+    }
+    const [stroke, ...more] = await strokes();
+    expect(more).toEqual([]);
+    expect(stroke!.points.every(({ x, y }) => x > 99 && Math.round(y) === 100)).toBe(true);
+  });
+
+  it("ignores the right button", async () => {
+    await page.mouse.move(100, 100);
+    await page.mouse.down({ button: "right" });
+    await page.mouse.move(200, 100, { steps: 5 });
+    await page.mouse.up({ button: "right" });
+    expect(await strokes()).toEqual([]);
+  });
+
+  it("points with the laser, which fades and leaves nothing on the page", async () => {
+    await set({ inkTool: "laser" });
+    await page.mouse.move(100, 100);
+    await page.mouse.down();
+    await page.mouse.move(200, 100, { steps: 5 });
+    expect([await inkAt(page, 150, 100), await inkAt(page, 200, 100)]).toEqual([true, true]);
+    await page.mouse.up();
+    await page.waitForTimeout(900);
+    expect(await inkAt(page, 150, 100)).toBe(false);
+    expect(await strokes()).toEqual([]);
+    expect(await undoAll(board)).toBe(0);
+  });
+
+  it("writes with the thick pen where a touch is broad enough", async () => {
+    await set({ thickPenThreshold: 10, largePenColor: "#e53935", largePenWidth: 6 });
+    for (const radius of [4, 6]) await hands.touch([[100, 100]], radius);
+    expect((await strokes()).map(({ color, size }) => [color, size])).toEqual([
+      ["#ffffff", 2],
+      ["#e53935", 6],
+    ]);
+  });
+});
+
+describe("erasing", () => {
+  beforeEach(async () => {
+    await hands.mouse([100, 100], [700, 100]);
+    await use("eraser");
+  });
+
+  it("takes one undo step for a whole gesture, and none when it touches nothing", async () => {
+    await hands.mouse([100, 400], [700, 400]);
+    await hands.mouse([300, 50], [300, 150], [500, 150], [500, 50]);
+    expect(await strokes()).toHaveLength(3);
+    expect(await undoAll(board)).toBe(2);
+  });
+
+  it("leaves alone what others write behind it", async () => {
+    await page.mouse.move(300, 100);
+    await page.mouse.down();
+    await page.mouse.move(300, 300, { steps: 5 });
+    await board.evaluate(({ doc }) => {
+      const written = doc.pages[0]!.strokes;
+      const behind = { ...written[0]!, points: [280, 300, 320].map((x) => ({ x, y: 100, pressure: 0.5 })) };
+      written.push(behind);
+    });
+    await page.mouse.move(300, 301);
+    await page.mouse.up();
+    expect((await strokes()).at(-1)!.points).toHaveLength(3);
+  });
+
+  it("begins with a palm, swallows other touches meanwhile and goes on for a moment", async () => {
+    await use("pen");
+    await fingers("Start", [1, 200, 100, 60]);
+    await fingers("Start", [1, 200, 100, 60], [2, 400, 300]);
+    await fingers("Move", [1, 200, 100, 60], [2, 450, 300]);
+    await fingers("End", [2, 450, 300]);
+    await fingers("End");
+    expect(await strokes()).toHaveLength(2);
+    await hands.touch([[500, 100]]);
+    expect(await strokes()).toHaveLength(3);
+    await page.waitForTimeout(250);
+    await hands.touch([[500, 300]]);
+    expect((await strokes()).at(-1)!.points).toHaveLength(1);
+  });
+});

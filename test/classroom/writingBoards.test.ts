@@ -1,0 +1,173 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { startWithBoards } from "../boards/program.ts";
+
+let started: Awaited<ReturnType<typeof startWithBoards>>;
+let boards: typeof started.boards;
+let page: Page;
+
+const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, lock: 14 };
+const left = 0;
+const right = 1;
+
+beforeAll(async () => {
+  started = await startWithBoards([
+    { path: "/dev/hidraw1", position: 1 },
+    { path: "/dev/hidraw2", position: 2 },
+  ]);
+  boards = started.boards;
+  page = await started.program.board();
+  page.setDefaultTimeout(8000);
+  await page.locator("#hid-chrome").waitFor();
+});
+afterAll(() => started.program.stop());
+beforeEach(async () => {
+  for (const board of [left, right]) await boards.press(board, keys.clearSlot);
+  await expect.poll(inked).toBe(0);
+});
+
+type Place = [x: number, y: number];
+const line = (...places: Place[]) => places.map(([x, y]) => ({ x, y }));
+
+/** The finished ink between two x, in dip: the box around it and its pixels. */
+const ink = (from = 0, to = 1920, top = 0, bottom = 1080) =>
+  page.evaluate(
+    ([from, to, top, bottom]) => {
+      const surface = document.querySelector<HTMLCanvasElement>("canvas#dry")!.getContext("2d")!;
+      const { data, width } = surface.getImageData(from, top, to - from, bottom - top);
+      const box = { left: to, right: from, top: bottom, bottom: top, count: 0 };
+      for (let at = 3; at < data.length; at += 4) {
+        if (data[at]! < 128) continue;
+        const x = from + (((at - 3) / 4) % width);
+        const y = top + Math.floor((at - 3) / 4 / width);
+        box.left = Math.min(box.left, x);
+        box.right = Math.max(box.right, x);
+        box.top = Math.min(box.top, y);
+        box.bottom = Math.max(box.bottom, y);
+        box.count += 1;
+      }
+      return box;
+    },
+    [from, to, top, bottom] as const,
+  );
+
+/** The last frames of a stroke reach the page a little later than the board has sent them. */
+const inked = async () => (await ink()).count;
+
+const press = (command: string) => page.locator(`[data-command=${command}]:visible`).click();
+
+test("two boards write side by side, each from where its pen touches", async () => {
+  await Promise.all(
+    [left, right].map((board) => boards.draw(board, { line: line([0.5, 0.5], [0.6, 0.6], [0.6, 0.5]) })),
+  );
+  await expect
+    .poll(async () => Math.min((await ink(0, 960)).count, (await ink(960)).count))
+    .toBeGreaterThan(100);
+  for (const [from, to] of [
+    [480, 960],
+    [1440, 1920],
+  ] as const) {
+    const { left, right, top, bottom } = await ink(from - 20, to);
+    for (const [edge, expected] of [
+      [left, from],
+      [top, 540],
+      [right, from + 96],
+      [bottom, 594],
+    ] as const) {
+      expect(Math.abs(edge - expected)).toBeLessThanOrEqual(3);
+    }
+  }
+  expect(await page.locator(".hid-lines line").count()).toBe(1);
+});
+
+test("a felt moved fast cuts what it passes without gaps, and one undo brings it back", async () => {
+  const writing = Array.from({ length: 15 }, (_, index): Place => [0.2 + index / 25, index % 2 ? 0.3 : 0.7]);
+  await boards.draw(left, { line: line(...writing), speed: 2 });
+  await expect.poll(inked).toBeGreaterThan(1000);
+  const before = await ink();
+  await boards.draw(left, { line: line([0.05, 0.5], [0.95, 0.5]), speed: 3, felt: true });
+  await expect.poll(async () => (await ink(0, 960, 530, 550)).count).toBe(0);
+  await press("undo");
+  await expect.poll(ink).toEqual(before);
+});
+
+test("an undo takes back what is finished, and nothing of what others are writing", async () => {
+  await boards.draw(right, { line: line([0.2, 0.5], [0.6, 0.5]) });
+  await expect.poll(async () => (await ink(960)).count).toBeGreaterThan(100);
+  await boards.draw(left, { line: line([0.2, 0.5], [0.5, 0.5]), stays: true });
+  await press("undo");
+  await boards.draw(left, { line: line([0.5, 0.5], [0.8, 0.5]) });
+  await expect.poll(async () => (await ink(0, 960)).right).toBeGreaterThan(760);
+  expect((await ink(0, 960)).left).toBeLessThan(196);
+  expect((await ink(960)).count).toBe(0);
+});
+
+test("touching a board brings the first page back", async () => {
+  await press("newPage");
+  await press("newPage");
+  await expect.poll(() => page.locator("#page-label").textContent()).toBe("3 / 3");
+  await boards.draw(right, { line: line([0.3, 0.5], [0.6, 0.5]) });
+  expect(await page.locator("#page-label").textContent()).toBe("1 / 3");
+  await expect.poll(inked).toBeGreaterThan(100);
+});
+
+test("a board pulled in the middle of a stroke leaves a whole stroke, and writes on there when it is back", async () => {
+  const pages = await page.locator("#page-label").textContent();
+  await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]), stays: true });
+  await boards.unplug(left);
+  await boards.unplug(right);
+  await page.locator("#hid-chrome").waitFor({ state: "hidden", timeout: 1000 });
+  const stroke = await ink(0, 960);
+  expect(stroke.left).toBeLessThan(196);
+  expect(stroke.right).toBeGreaterThan(760);
+  await boards.plug(left);
+  await boards.plug(right);
+  await page.locator("#hid-chrome").waitFor();
+  await boards.draw(left, { line: line([0.2, 0.3], [0.8, 0.3]) });
+  await expect.poll(async () => (await ink(0, 960)).top).toBeLessThan(435);
+  expect((await ink(0, 960)).bottom).toBe(stroke.bottom);
+  expect(await page.locator("#page-label").textContent()).toBe(pages);
+});
+
+test("the keys on a board act on the page", async () => {
+  const badge = page.locator(".hid-badge");
+  await boards.press(left, keys.lock);
+  await expect.poll(() => badge.getAttribute("class")).toContain("locked");
+  await boards.draw(left, { line: line([0.2, 0.5], [0.4, 0.5]) });
+  await boards.press(left, keys.lock);
+  await expect.poll(() => badge.getAttribute("class")).not.toContain("locked");
+  await boards.press(right, keys.zoom);
+  await boards.draw(right, { line: line([0.4, 0.5], [0.6, 0.5]) });
+  await expect.poll(inked).toBeGreaterThan(100);
+  const { left: start, right: end } = await ink();
+  expect(Math.abs(start - 768)).toBeLessThanOrEqual(4);
+  expect(Math.abs(end - 1152)).toBeLessThanOrEqual(12);
+  await boards.press(right, keys.zoom);
+  await expect.poll(async () => (await ink()).left).toBeGreaterThan(1300);
+});
+
+test("what a key puts aside flies into the list of pages", async () => {
+  await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]) });
+  const pages = await page.locator("#page-label").innerText();
+  await boards.press(left, keys.saveSlot);
+  const flight = page.locator("#board-collect canvas");
+  await flight.waitFor();
+  await flight.waitFor({ state: "hidden" });
+  expect(await page.locator("#page-label").innerText()).not.toBe(pages);
+  expect(await page.locator(".page-card canvas").nth(1).isVisible()).toBe(true);
+});
+
+test("boards get their places by being touched, while another board answers nothing", async () => {
+  await boards.silence(left);
+  await press("menu");
+  await press("softwareSettings");
+  await page.locator("#settings-panel .choice label").nth(1).click();
+  await page.locator(".layout-card").nth(3).click();
+  await page.locator(".layout-slot button").nth(1).click();
+  await page.locator("#prompt-backdrop").waitFor();
+  await page.waitForTimeout(300);
+  await boards.draw(right, { line: line([0.5, 0.5], [0.51, 0.5]) });
+  await expect.poll(() => boards.positions()).toEqual([1, 8]);
+  await boards.draw(right, { line: line([0.2, 0.5], [0.8, 0.5]) });
+  await expect.poll(async () => (await ink(180, 780, 800, 820)).count).toBeGreaterThan(1000);
+});

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { openSourcePage, type SourcePage } from "../support/page.ts";
+
+let source: SourcePage;
+beforeAll(async () => {
+  source = await openSourcePage({ width: 400, height: 300 });
+});
+afterAll(() => source.close());
+
+declare global {
+  interface Window {
+    /** A PNG as base64 text, left half in one color and right half in another. */
+    picture(width: number, height: number, left: string, right: string): string;
+    surface: CanvasRenderingContext2D;
+    colorAt(x: number, y: number): string;
+  }
+}
+
+beforeEach(() =>
+  source.page.evaluate(() => {
+    const canvas = document.createElement("canvas");
+    canvas.width = 400;
+    canvas.height = 300;
+    window.surface = canvas.getContext("2d", { willReadFrequently: true })!;
+    window.colorAt = (x, y) => [...window.surface.getImageData(x, y, 1, 1).data].join();
+    window.picture = (width, height, left, right) => {
+      const drawn = document.createElement("canvas");
+      drawn.width = width;
+      drawn.height = height;
+      const surface = drawn.getContext("2d")!;
+      surface.fillStyle = left;
+      surface.fillRect(0, 0, width / 2, height);
+      surface.fillStyle = right;
+      surface.fillRect(width / 2, 0, width / 2, height);
+      return drawn.toDataURL().split(",")[1]!;
+    };
+  }),
+);
+
+test("a picture is drawn once it is decoded, turned clockwise about its centre", async () => {
+  const colors = await source.page.evaluate(async () => {
+    const { drawPageImages, whenPageImagesReady } =
+      await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");
+    const place = {
+      id: "1",
+      centerX: 200,
+      centerY: 150,
+      width: 200,
+      height: 100,
+      zIndex: 0,
+      aboveInk: false,
+    };
+    const image = { ...place, angleDegrees: 90, pngBase64: window.picture(40, 20, "#ff0000", "#0000ff") };
+    const ready = new Promise<void>((resolve) => {
+      const stop = whenPageImagesReady(() => {
+        stop();
+        resolve();
+      });
+    });
+    drawPageImages(window.surface, [image]);
+    const before = window.colorAt(200, 80);
+    await ready;
+    drawPageImages(window.surface, [image]);
+    return [before, window.colorAt(200, 80), window.colorAt(200, 220), window.colorAt(120, 150)];
+  });
+  expect(colors).toEqual(["0,0,0,0", "255,0,0,255", "0,0,255,255", "0,0,0,0"]);
+});
+
+test("a thumbnail fits the whole board into its box and shows the slide as soon as it is decoded", async () => {
+  const shown = await source.page.evaluate(async () => {
+    const { whenPageImagesReady } =
+      await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");
+    const { createPage } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const { paintPageThumb } =
+      await load<typeof import("../../src/renderer/src/export/thumbnails.ts")>("/src/export/thumbnails.ts");
+    const backgroundImage = `data:image/png;base64,${window.picture(1600, 900, "#00ff00", "#ff00ff")}`;
+    const page = { ...createPage(), backgroundImage };
+    const { canvas } = window.surface;
+    const paint = () => paintPageThumb(canvas, page, "#1b3a2d", "none", 0, 0);
+    await new Promise<void>((resolve) => {
+      whenPageImagesReady(resolve);
+      paint();
+    });
+    paint();
+    // The board is 177.8 by 100 in the middle of the box.
+    return [canvas.width, canvas.height, ...[5, 12, 183, 190].map((x) => window.colorAt(x, 52))];
+  });
+  expect(shown).toEqual([196, 104, "27,58,45,255", "0,255,0,255", "255,0,255,255", "27,58,45,255"]);
+});
+
+test("pictures from outside become PNGs; anything else is refused", async () => {
+  const converted = await source.page.evaluate(async () => {
+    const { pngFromUpload } =
+      await load<typeof import("../../src/renderer/src/export/png.ts")>("/src/export/png.ts");
+    const canvas = document.createElement("canvas");
+    canvas.width = 30;
+    canvas.height = 20;
+    canvas.getContext("2d")!.fillRect(0, 0, 30, 20);
+    const jpeg = canvas.toDataURL("image/jpeg").split(",")[1]!;
+    const png = await pngFromUpload(jpeg);
+    return [
+      png?.width,
+      png?.height,
+      png?.pngBase64.slice(0, 8),
+      await pngFromUpload(btoa("no picture")),
+      await pngFromUpload("?"),
+    ];
+  });
+  expect(converted).toEqual([30, 20, "iVBORw0K", null, null]);
+});

@@ -1,0 +1,74 @@
+import { execFileSync, spawnSync } from "node:child_process";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openSourcePage, type SourcePage } from "../support/page.ts";
+import { difference } from "../support/pixels.ts";
+import { showSurface } from "../support/surface.ts";
+
+let source: SourcePage;
+beforeAll(async () => {
+  source = await openSourcePage({ width: 640, height: 400 });
+});
+afterAll(() => source.close());
+
+const hasReader = spawnSync("pdftoppm", ["-v"]).status === 0;
+
+/** A page as another program shows it, with a pixel for each dip. */
+function pictureOf(pdf: Buffer, page: number): Buffer {
+  // At 96 dots for each inch it would stretch the picture by a pixel.
+  const options = ["-png", "-r", "95.99", "-f", `${page}`, "-l", `${page}`];
+  return execFileSync("pdftoppm", [...options, "-"], { input: pdf });
+}
+
+test.skipIf(!hasReader)("another program shows the pages of a PDF as the board does", async () => {
+  const { page } = source;
+  const board = await showSurface(page);
+  const base64 = await board.evaluate(async ({ doc, settings }) => {
+    const { createPage } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const { pagesToPdf } =
+      await load<typeof import("../../src/renderer/src/export/pdf.ts")>("/src/export/pdf.ts");
+
+    function picture(color: string): string {
+      const canvas = document.createElement("canvas");
+      const surface = canvas.getContext("2d")!;
+      surface.fillStyle = color;
+      surface.fillRect(0, 0, canvas.width, canvas.height);
+      return canvas.toDataURL();
+    }
+    const line = (y: number) =>
+      Array.from({ length: 30 }, (_, index) => ({ x: 20 + index * 20, y: y + (index % 7) * 4, pressure: 1 }));
+    const ink = { size: 6, pointer: "pen" as const };
+    const placed = { centerY: 280, height: 80, angleDegrees: 20, zIndex: 0, aboveInk: true };
+    const image = { ...placed, id: "1", centerX: 200, width: 120 };
+    const text = { ...placed, id: "2", centerX: 450, width: 250, color: "#ffffff" };
+
+    settings.boardGrid = "grid";
+    doc.pages = [
+      {
+        ...createPage(),
+        strokes: [
+          { ...ink, color: "rgba(255,235,59,0.314)", kind: "highlighter", points: line(40) },
+          { ...ink, color: "#ff8080", kind: "pen", points: line(90) },
+        ],
+        images: [{ ...image, pngBase64: picture("#ff0000").split(",")[1]! }],
+        texts: [{ ...text, text: "Water 水", fontFamily: "", fontSize: 40, fontBold: true }],
+      },
+      { ...createPage(), backgroundImage: picture("#3366cc") },
+      { ...createPage(), width: 1600, height: 900 },
+    ];
+    const pdf = await pagesToPdf(doc, settings.boardColor, settings.boardGrid, 640, 400);
+    return pdf!.toBase64();
+  });
+
+  const pdf = Buffer.from(base64, "base64");
+  for (const index of [0, 1]) {
+    await board.evaluate(({ doc, resize }, next) => {
+      doc.pageIndex = next;
+      resize();
+    }, index);
+    const shown = await difference(page, await page.screenshot(), pictureOf(pdf, index + 1));
+    expect(shown.worst).toBeLessThan(40);
+  }
+  const wide = pictureOf(pdf, 3);
+  expect([wide.readUInt32BE(16), wide.readUInt32BE(20)]).toEqual([1600, 900]);
+});

@@ -1,0 +1,280 @@
+import type { CDPSession } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { openSourcePage, type SourcePage } from "../support/page.ts";
+
+let source: SourcePage;
+let fingers: CDPSession;
+
+beforeAll(async () => {
+  source = await openSourcePage({ width: 1000, height: 600, hasTouch: true });
+  fingers = await source.page.context().newCDPSession(source.page);
+});
+
+beforeEach(async () => {
+  await source.page.goto(`${source.origin}/empty`);
+  await source.page.evaluate(async () => {
+    await load("/src/ui/theme.css");
+    const { setLanguage } =
+      await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
+    setLanguage("en");
+  });
+});
+
+afterAll(() => source.close());
+
+/** What the page noted down by `document.body.dataset`. */
+const noted = (key: string) => source.page.evaluate((name) => document.body.dataset[name], key);
+
+/** Real fingers, which unlike made-up events can be captured. */
+const touch = (type: "touchStart" | "touchMove" | "touchEnd" | "touchCancel", ...at: [number, number][]) =>
+  fingers.send("Input.dispatchTouchEvent", { type, touchPoints: at.map(([x, y], id) => ({ x, y, id })) });
+
+describe("prompts", () => {
+  const prompt = (ids: string[], outside = true) =>
+    source.page.evaluate(
+      async ([choices, byOutside]) => {
+        const { present } =
+          await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+        const options = choices.map((id) => ({ id, label: id }));
+        void present({ title: "T", body: "B", choices: options, outside: byOutside }).then((id) => {
+          document.body.dataset.answers = `${document.body.dataset.answers ?? ""}${id} `;
+        });
+        await new Promise((resolve) => setTimeout(resolve));
+      },
+      [ids, outside] as const,
+    );
+
+  it.each([
+    { ids: ["save", "discard", "cancel"], answer: "cancel" },
+    { ids: ["ok", "more"], answer: "ok" },
+    { ids: ["yes", "no"], answer: "no" },
+    { ids: [], answer: "cancel" },
+  ])("answers $answer to Escape and to a press beside $ids", async ({ ids, answer }) => {
+    await prompt(ids);
+    await source.page.keyboard.press("Escape");
+    await prompt(ids);
+    await source.page.mouse.click(5, 5);
+    expect(await noted("answers")).toBe(`${answer} ${answer} `);
+  });
+
+  it("answers the later of two prompts first, and each only once", async () => {
+    await prompt(["first"]);
+    await prompt(["second"], false);
+    await source.page.mouse.click(5, 5);
+    expect(await noted("answers")).toBeUndefined();
+    await source.page.keyboard.press("Escape");
+    await source.page.keyboard.press("Enter");
+    await source.page.keyboard.press("Enter");
+    expect(await noted("answers")).toBe("second first ");
+  });
+
+  it("lets the finger that dismisses it press nothing beneath", async () => {
+    await source.page.evaluate(() => {
+      const button = document.createElement("button");
+      button.style.cssText = "position: fixed; inset: 0 0 auto; height: 60px";
+      button.addEventListener("click", () => {
+        document.body.dataset.pressed = "yes";
+      });
+      document.body.append(button);
+    });
+    await prompt(["ok"]);
+    await source.page.touchscreen.tap(20, 20);
+    await source.page.waitForTimeout(50);
+    expect(await noted("answers")).toBe("ok ");
+    expect(await noted("pressed")).toBeUndefined();
+    await source.page.touchscreen.tap(20, 20);
+    await expect.poll(() => noted("pressed")).toBe("yes");
+  });
+});
+
+it.each([
+  { suspended: true, calls: ["aside", "answered", "back"] },
+  { suspended: false, calls: ["aside", "answered"] },
+])(
+  "puts the AI window aside for a question, or asks without it: $suspended",
+  async ({ suspended, calls }) => {
+    const seen = await source.page.evaluate(async (works) => {
+      const log: string[] = [];
+      Object.defineProperty(window, "api", {
+        value: {
+          async aiSuspend() {
+            log.push("aside");
+            if (!works) throw new Error("no window");
+          },
+          aiResume: async () => log.push("back"),
+        },
+      });
+      const { ask } = await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+      const bind = (finish: (id: string) => void) => {
+        log.push("answered");
+        finish("touched");
+      };
+      const answer = await ask({ title: "T", body: "B", choices: [{ id: "ok", label: "OK" }], bind });
+      return [...log, answer];
+    }, suspended);
+    expect(seen).toEqual([...calls, "touched"]);
+  },
+);
+
+describe("a flyout that can be pinned", () => {
+  const box = async () => {
+    const { x, y } = (await source.page.locator("#menu").boundingBox()) ?? {};
+    return [x, y];
+  };
+  const menu = () => source.page.locator("#menu");
+  const pin = () => source.page.locator("#menu .pin").click();
+
+  beforeEach(async () => {
+    await source.page.evaluate(async () => {
+      const { element } =
+        await load<typeof import("../../src/renderer/src/ui/element.ts")>("/src/ui/element.ts");
+      const { createFlyout } =
+        await load<typeof import("../../src/renderer/src/ui/flyout.ts")>("/src/ui/flyout.ts");
+      const head = element("div", { style: "height: 44px" });
+      const panel = element("div", { id: "menu", style: "width: 300px; height: 200px" }, head);
+      const opener = element("button", {
+        id: "open",
+        style: "position: fixed; left: 20px; top: 500px; width: 60px; height: 40px",
+      });
+      const flyout = createFlyout({ panel, opener: "#open", pin: { head, unpinned: "returns" } });
+      opener.addEventListener("click", () => flyout.toggle(opener));
+      document.body.append(opener);
+    });
+    await source.page.locator("#open").click();
+  });
+
+  it("opens above its button inside the window and closes on a press elsewhere", async () => {
+    expect(await box()).toEqual([8, 292]);
+    await source.page.mouse.click(100, 350);
+    expect(await menu().isVisible()).toBe(true);
+    await source.page.mouse.click(800, 100);
+    expect(await menu().isVisible()).toBe(false);
+    await source.page.locator("#open").click();
+    await source.page.locator("#open").click();
+    expect(await menu().isVisible()).toBe(false);
+  });
+
+  it("follows the finger that took it, not a second one, and stays inside the window", async () => {
+    await pin();
+    await touch("touchStart", [100, 310]);
+    await touch("touchStart", [100, 310], [200, 310]);
+    await touch("touchMove", [150, 300], [600, 100]);
+    await expect.poll(box).toEqual([58, 282]);
+    await touch("touchMove", [990, 300], [600, 100]);
+    await expect.poll(box).toEqual([700, 282]);
+    await touch("touchCancel");
+    await touch("touchStart", [800, 500]);
+    await touch("touchEnd");
+    await expect.poll(box).toEqual([700, 282]);
+  });
+
+  it("stays while pinned, closes when told and goes back above its button without the pin", async () => {
+    await pin();
+    await source.page.mouse.move(100, 310);
+    await source.page.mouse.down();
+    await source.page.mouse.move(300, 110);
+    await source.page.mouse.up();
+    await source.page.mouse.click(800, 500);
+    await source.page.keyboard.press("Escape");
+    await source.page.locator("#open").click();
+    expect(await box()).toEqual([208, 92]);
+    await pin();
+    expect(await box()).toEqual([8, 292]);
+    await source.page.keyboard.press("Escape");
+    expect(await menu().isVisible()).toBe(false);
+  });
+});
+
+it("closes one thing for each Escape, and leaves the key to a text being edited", async () => {
+  await source.page.evaluate(async () => {
+    const { holdEscape } =
+      await load<typeof import("../../src/renderer/src/ui/escape.ts")>("/src/ui/escape.ts");
+    for (const layer of ["dialog", "curtain", "popup", "prompt", "panel"] as const) {
+      const release = holdEscape(layer, () => {
+        document.body.dataset.closed = `${document.body.dataset.closed ?? ""}${layer} `;
+        release();
+      });
+    }
+    const field = document.createElement("textarea");
+    field.id = "page-text-edit";
+    field.addEventListener("keydown", () => field.remove());
+    document.body.append(field);
+    field.focus();
+  });
+  const press = () => source.page.keyboard.press("Escape");
+  await press();
+  await press();
+  expect(await noted("closed")).toBe("prompt ");
+  for (let i = 0; i < 4; i++) await press();
+  expect(await noted("closed")).toBe("prompt popup dialog panel curtain ");
+});
+
+it("opens the languages where there is room, reports the choice and leaves with its button", async () => {
+  await source.page.evaluate(async () => {
+    const { createLanguagePicker } =
+      await load<typeof import("../../src/renderer/src/ui/languagePicker.ts")>("/src/ui/languagePicker.ts");
+    const picker = createLanguagePicker("FR", {
+      onChange: (code) => {
+        document.body.dataset.chosen = `${document.body.dataset.chosen ?? ""}${code} `;
+      },
+    });
+    picker.root.style.cssText = "position: fixed; left: 900px; top: 540px";
+    document.body.append(picker.root);
+    picker.value = "de";
+  });
+  const trigger = source.page.locator(".lang-picker-trigger");
+  const list = source.page.locator(".lang-picker-flyout");
+  expect(await trigger.textContent()).toBe("Deutsch");
+  await trigger.click();
+  const { x, y, width, height } = (await list.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  expect([x + width, Math.round(y + height)]).toEqual([992, 536]);
+  await source.page.locator("[data-code='fr']").click();
+  expect([await trigger.textContent(), await list.isVisible(), await noted("chosen")]).toEqual([
+    "Français",
+    false,
+    "fr ",
+  ]);
+  await trigger.click();
+  expect(await list.isVisible()).toBe(true);
+  await source.page.evaluate(() => document.querySelector(".lang-picker")?.setAttribute("hidden", ""));
+  await expect.poll(() => list.count()).toBe(0);
+});
+
+it("flies a page into its place once, and only the last of two", async () => {
+  const landed = await source.page.evaluate(async () => {
+    const { createPageCollect } =
+      await load<typeof import("../../src/renderer/src/ui/pageCollect.ts")>("/src/ui/pageCollect.ts");
+    const collect = createPageCollect(document.body);
+    const shows = () => document.querySelector("canvas")?.checkVisibility();
+    const picture = new OffscreenCanvas(100, 60);
+    const page = { x: 0, y: 0, w: 800, h: 480 };
+    const place = { x: 900, y: 500, w: 60, h: 36 };
+    const log: unknown[] = [];
+    collect.fly(picture, page, { ...place, h: 1 }, () => log.push("nowhere", shows()));
+    collect.fly(picture, page, place, () => log.push("first"));
+    await new Promise((done) => {
+      setTimeout(() => collect.fly(picture, page, place, () => done(log.push("second", shows()))), 100);
+    });
+    collect.cancel();
+    return [...log, shows()];
+  });
+  expect(landed).toEqual(["nowhere", false, "second", true, false]);
+});
+
+it("gives the page the language's direction and fills what names its text", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const { applyTexts, setLanguage } =
+      await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
+    const root = document.documentElement;
+    const directions = ["ar", "zht", "en"].map((code) => {
+      setLanguage(code);
+      return `${root.lang} ${root.dir}`;
+    });
+    document.body.dataset.text = "common.no";
+    document.body.innerHTML =
+      '<p data-text="common.ok"></p><p data-text="">own</p><input data-text="menu.save">';
+    applyTexts(document.body);
+    return [...directions, document.body.textContent, document.querySelector("input")?.placeholder];
+  });
+  expect(seen).toEqual(["ar rtl", "zh-TW ltr", "en ltr", "OKown", "Save"]);
+});
