@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { resolve } from "node:path";
-import { pathToFileURL } from "node:url";
+import { format } from "node:url";
 import type {
   BrowserWindowConstructorOptions,
   BrowserWindow as ElectronWindow,
@@ -136,11 +136,9 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     return this.webContents.loadURL(url);
   }
 
-  loadFile(file: string, { query = {}, search, hash }: LoadFileOptions = {}): Promise<void> {
-    const address = pathToFileURL(resolve(file));
-    address.search = search ?? new URLSearchParams(query).toString();
-    if (hash) address.hash = hash;
-    return this.loadURL(address.href);
+  /** As in Electron, a "%" in the path is not escaped. */
+  loadFile(file: string, options: LoadFileOptions = {}): Promise<void> {
+    return this.loadURL(format({ protocol: "file", slashes: true, pathname: resolve(file), ...options }));
   }
 
   show(): void {

@@ -35,14 +35,16 @@ export function receiveFromPage(
   message: ToHost,
   answer: (message: ToPage) => void,
 ): void {
+  // Preload scripts run only in the main frame.
+  const event = { sender, senderFrame: sender.mainFrame };
   if (message[0] === "send") {
     const [, channel, args] = message;
-    host.emit(channel, { sender } as IpcMainEvent, ...args);
+    host.emit(channel, event as IpcMainEvent, ...args);
     return;
   }
   const [, id, channel, args] = message;
   host
-    .request(channel, { sender } as IpcMainInvokeEvent, args)
+    .request(channel, event as IpcMainInvokeEvent, args)
     .then((result) => answer(["result", id, result]))
     .catch((error) => {
       console.error(`Error occurred in handler for '${channel}':`, error);

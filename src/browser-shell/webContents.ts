@@ -7,6 +7,7 @@ import type {
   Input,
   Session,
   WebContents,
+  WebFrameMain,
   WebPreferences,
   WindowOpenHandlerResponse,
 } from "electron";
@@ -230,6 +231,12 @@ export function createWebContents(host: WebContentsHost): PageControl {
   const members = {
     id: ++lastId,
     session: host.session,
+    mainFrame: {
+      parent: null,
+      get url() {
+        return address;
+      },
+    } satisfies Part<WebFrameMain> as WebFrameMain,
 
     loadURL(url: string): Promise<void> {
       const loaded = load(url);

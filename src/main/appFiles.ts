@@ -1,13 +1,18 @@
 import { isAbsolute, join, relative } from "node:path";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
 
 // The host's bundle lies in out/main.
 const root = join(import.meta.dirname, "../..");
 
 const pageFolder = join(root, "out/renderer");
-export const pageFile = (page: string): string => join(pageFolder, `${page}.html`);
 export const preloadFile = (name: string): string => join(root, "out/preload", `${name}.cjs`);
 export const resourceFile = (name: string): string => join(root, "resources", name);
+
+export function pageAddress(page: string, query: Record<string, string> = {}): string {
+  const address = pathToFileURL(join(pageFolder, `${page}.html`));
+  address.search = new URLSearchParams(query).toString();
+  return address.href;
+}
 
 export function isOwnPage(address: string): boolean {
   try {

@@ -1,12 +1,12 @@
-import { app, type BrowserWindow, screen, shell } from "electron";
+import { app, type BrowserWindow, screen } from "electron";
 import { channels } from "../shared/channels.ts";
-import { pageFile, preloadFile } from "./appFiles.ts";
+import { preloadFile } from "./appFiles.ts";
 import { push } from "./channels.ts";
 import { createDesktopMode } from "./desktopMode.ts";
 import type { Edition } from "./edition.ts";
 import { applyDockIcon, applyWindowIcon, windowIcon } from "./icons.ts";
 import { hideAiForDesktop, resumeAiAfterDesktop } from "./laterServices.ts";
-import { createPageWindow } from "./pageWindows.ts";
+import { createPageWindow, loadPage } from "./pageWindows.ts";
 
 export interface BoardHost {
   edition: Edition;
@@ -18,8 +18,6 @@ export interface BoardHost {
 
 /** A page that dies at every start must not keep the computer busy. */
 const restartDelayMs = 1000;
-
-const isWebAddress = (address: string) => /^https?:/i.test(address);
 
 /** The one window that shows a board page, over the whole of its display. */
 export function createBoard({ edition, quitting, onReady }: BoardHost) {
@@ -59,16 +57,10 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     if (movable()?.isVisible()) desktop.cover();
   }
 
-  /** The page is the person's work: nothing may take its place, and foreign pages never get its bridge. */
-  function keepPage({ webContents }: BrowserWindow): void {
-    webContents.on("will-frame-navigate", (event) => event.preventDefault());
-    webContents.setWindowOpenHandler(({ url }) => {
-      if (isWebAddress(url)) shell.openExternal(url);
-      return { action: "deny" };
-    });
+  function load(): void {
+    const target = movable();
+    if (target) loadPage(target, edition.boardPage, { v: app.getVersion() });
   }
-
-  const load = () => movable()?.loadFile(pageFile(edition.boardPage), { query: { v: app.getVersion() } });
 
   function open(backgroundColor: string): void {
     const opened = createPageWindow({
@@ -86,7 +78,6 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     });
     window = opened;
     applyWindowIcon(opened, edition);
-    keepPage(opened);
 
     // Linux closes windows that aren't closable all the same.
     opened.on("close", (event) => {

@@ -5,7 +5,8 @@ import { isOwnPage } from "./appFiles.ts";
 type Answer<Result> = Result | Promise<Result>;
 
 /** Foreign pages have no bridge; one that breaks out of its process must not reach the host either. */
-const isHeard = ({ sender }: IpcMainEvent | IpcMainInvokeEvent) => isOwnPage(sender.getURL());
+const isHeard = ({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent) =>
+  senderFrame !== null && senderFrame.parent === null && isOwnPage(senderFrame.url);
 
 /** Answers a page's request; a later answer to the same channel replaces this one. */
 export function answer<Args extends unknown[], Result>(

@@ -1,9 +1,8 @@
-import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
-import { pageFile } from "./appFiles.ts";
+import { pageAddress } from "./appFiles.ts";
 import { isPermitted } from "./permissions.ts";
 
-const ours = `${pathToFileURL(pageFile("classroom")).href}?v=1`;
+const ours = pageAddress("classroom", { v: "1" });
 
 test.each([
   ["media", ours, ["audio"], true],

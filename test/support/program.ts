@@ -51,6 +51,9 @@ export interface Folders {
   documents: string;
 }
 
+/** An address must escape what this name holds. */
+const programFolder = (home: string) => join(home, "app 100%");
+
 /** Puts a module of the test in the place of a library. */
 async function replaceLibrary(folder: string, name: string, entry: string): Promise<void> {
   await bundle({
@@ -101,8 +104,8 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
   const { display = { width: 1920, height: 1080 }, userAgent, args = [], env = {}, fullSplash } = options;
   const scale = display.scale ? ` devicePixelRatio=${display.scale}` : "";
   return {
-    shell: join(home, "app/out/browser-shell/main.js"),
-    app: join(home, "app"),
+    shell: join(programFolder(home), "out/browser-shell/main.js"),
+    app: programFolder(home),
     userData,
     args: [
       `--screen-info={${display.width}x${display.height}${scale}}`,
@@ -122,7 +125,7 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
 
 export async function startProgram(options: ProgramOptions = {}) {
   const folders = makeFolders(options.edition ?? "classroom");
-  await install(join(folders.home, "app"), options);
+  await install(programFolder(folders.home), options);
   await options.prepare?.(folders);
   return run(options, folders);
 }

@@ -1,8 +1,7 @@
 import { app, type BrowserWindow, screen } from "electron";
-import { pageFile } from "../appFiles.ts";
 import type { Edition } from "../edition.ts";
 import { windowIcon } from "../icons.ts";
-import { createPageWindow } from "../pageWindows.ts";
+import { createPageWindow, loadPage } from "../pageWindows.ts";
 import { clipWindow } from "./clipWindow.ts";
 import { createSplashGate } from "./gate.ts";
 
@@ -71,9 +70,7 @@ export function createSplash(edition: Edition) {
       window = opened;
       gate.splashOpened();
       opened.once("ready-to-show", () => reveal(opened));
-      opened.loadFile(pageFile(edition.splash.page), {
-        query: { lang: language, v: app.getVersion(), shell: process.platform },
-      });
+      loadPage(opened, edition.splash.page, { lang: language, v: app.getVersion(), shell: process.platform });
     },
     /** Shows the board as soon as its page is ready and the splash has had its time. */
     boardReady: gate.boardReady,
