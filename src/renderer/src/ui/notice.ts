@@ -11,16 +11,17 @@ export interface NoticeOptions {
   mark?: PromptMark;
   /** What fills the body's places. */
   args?: readonly (string | number)[];
+  button?: MessageKey;
 }
 
 export async function notify(
   body: MessageKey,
-  { title = "app.name", mark = "info", args = [] }: NoticeOptions = {},
+  { title = "app.name", mark = "info", args = [], button = "common.ok" }: NoticeOptions = {},
 ): Promise<void> {
   await ask({
     title: text(title),
     body: text(body, ...args),
     mark,
-    choices: [{ id: "ok", label: text("common.ok") }],
+    choices: [{ id: "ok", label: text(button) }],
   });
 }
