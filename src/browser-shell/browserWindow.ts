@@ -52,7 +52,8 @@ async function openPage(
 
 /**
  * Electron's BrowserWindow. Where platforms differ, the shell is as strict as the strictest: opacity does nothing,
- * as on Linux; a window that isn't closable stops a quit, as on Windows, yet a person may close it, as on Linux.
+ * as on Linux; a minimised window isn't visible, as on Windows and macOS; a window that isn't closable stops a quit,
+ * as on Windows, yet a person may close it, as on Linux.
  */
 export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> {
   readonly id = ++lastId;
@@ -70,20 +71,12 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
       (webPreferences.partition ? session.fromPartition(webPreferences.partition) : session.defaultSession);
     this.#closable = options.closable ?? true;
     this.#page = openPage(options, contextOf(owner));
-    this.#control = createWebContents({
-      session: owner,
-      preferences: webPreferences,
-      page: this.#page,
-      onFirstPaint: () => {
-        if (!this.#place.now().visible) this.emit("ready-to-show");
-      },
-      onCloseRequest: () => this.#askToClose(),
-    });
     this.#place = createWindowPlace(
       this.#page,
       {
         place: { visible: show, minimized: false, maximized: false, fullScreen: false },
         bounds: { x, y, width, height },
+        frame: options.frame ?? true,
       },
       (now, before) => {
         for (const [part, on, off] of placeEvents) {
@@ -91,6 +84,15 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
         }
       },
     );
+    this.#control = createWebContents({
+      session: owner,
+      preferences: webPreferences,
+      page: this.#place.sized.then(() => this.#page),
+      onFirstPaint: () => {
+        if (!this.#place.now().visible) this.emit("ready-to-show");
+      },
+      onCloseRequest: () => this.#askToClose(),
+    });
     if (options.fullscreen) this.setFullScreen(true);
     this.#paint(options.transparent ? "#00000000" : (options.backgroundColor ?? "#ffffff"));
     this.#page
@@ -146,7 +148,8 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   }
 
   isVisible(): boolean {
-    return this.#place.now().visible;
+    const { visible, minimized } = this.#place.now();
+    return visible && !minimized;
   }
 
   focus(): void {
@@ -221,10 +224,8 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
       .catch(() => {});
     openWindows.delete(this);
     bury(this, Object.getOwnPropertyNames(BrowserWindow.prototype));
-    setImmediate(() => {
-      this.emit("closed");
-      windowEvents.emit("closed");
-    });
+    this.emit("closed");
+    windowEvents.emit("closed");
   }
 
   isDestroyed(): boolean {

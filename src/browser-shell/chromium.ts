@@ -63,10 +63,21 @@ const requiredSwitches = ({ profile }: ChromiumOptions): string[] => [
   ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
 ];
 
+/** On a display nothing of the browser may show through. */
+const displaySwitches = [
+  // No menus, no keys that save, print or open windows, no hint on how to leave full screen.
+  "--force-app-mode",
+  "--disable-pinch",
+  // Every window appears at once, and empty; so it does as a speck in a corner.
+  "--window-size=1,1",
+  "--window-position=30000,30000",
+];
+
 function allSwitches(options: ChromiumOptions): string[] {
   const { headless, switches } = options;
   const all = [...requiredSwitches(options), ...ownSwitches];
   if (headless) all.push("--headless", "--disable-gpu", "--hide-scrollbars");
+  else all.push(...displaySwitches);
   if (headless && !switches.some((each) => each.startsWith("--screen-info"))) {
     all.push("--screen-info={1920x1080}");
   }

@@ -58,20 +58,26 @@ export const contextOf = (owner: Session): Promise<string | undefined> =>
 
 type Permission = Parameters<NonNullable<RequestHandler>>[1];
 
-/** What Chromium can be told of, with the program's names for it. */
-const permissions: { name: string; permission: Permission; media?: "audio" | "video" }[] = [
+/** With Chromium's name for those that it can be told of; the page's own side refuses the others. */
+const permissions: { name?: string; permission: Permission; media?: "audio" | "video" }[] = [
   { name: "microphone", permission: "media", media: "audio" },
   { name: "camera", permission: "media", media: "video" },
   { name: "clipboard-read", permission: "clipboard-read" },
   { name: "geolocation", permission: "geolocation" },
   { name: "midi", permission: "midi" },
   { name: "notifications", permission: "notifications" },
+  { permission: "clipboard-sanitized-write" },
+  { permission: "display-capture" },
+  { permission: "fullscreen" },
 ];
 
-/** Chromium can't ask at the moment of a request, so the program's handlers answer when the page loads. */
-export async function applyPermissions(contents: WebContents): Promise<void> {
+/**
+ * Chromium can't ask at the moment of a request, so the program's handlers answer when the page loads.
+ * Answers what they refuse.
+ */
+export async function applyPermissions(contents: WebContents): Promise<Permission[]> {
   const partition = bySession.get(contents.session);
-  if (!partition) return;
+  if (!partition) return [];
   const { check, request } = partition;
   const requestingUrl = contents.getURL();
   const browserContextId = await partition.context;
@@ -85,13 +91,18 @@ export async function applyPermissions(contents: WebContents): Promise<void> {
       request(contents, permission, resolve, { ...details, ...(media ? { mediaTypes: [media] } : {}) }),
     );
   };
+  const refused: Permission[] = [];
   await Promise.all(
-    permissions.map(async (each) =>
-      engine().chromium.browser.send("Browser.setPermission", {
+    permissions.map(async (each) => {
+      const granted = await isGranted(each);
+      if (!granted) refused.push(each.permission);
+      if (!each.name) return;
+      await engine().chromium.browser.send("Browser.setPermission", {
         permission: { name: each.name },
-        setting: (await isGranted(each)) ? "granted" : "denied",
+        setting: granted ? "granted" : "denied",
         ...(browserContextId ? { browserContextId } : {}),
-      }),
-    ),
+      });
+    }),
   );
+  return refused;
 }

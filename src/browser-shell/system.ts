@@ -55,7 +55,8 @@ export const nativeImage = {
 export const clipboard = {
   async writeText(text: string): Promise<void> {
     const [window] = BrowserWindow.getAllWindows();
-    const code = `navigator.clipboard.writeText(${JSON.stringify(text)})`;
+    // The host needs no permission, so it goes past a refusal that the page got.
+    const code = `Clipboard.prototype.writeText.call(navigator.clipboard, ${JSON.stringify(text)})`;
     await window?.webContents.executeJavaScript(code, true);
   },
 } satisfies Part<Clipboard>;

@@ -193,15 +193,17 @@ export function createWebContents(host: WebContentsHost): PageControl {
     // Frames inside the page are none of the host's business.
     const onTop = (code: string) => `if (window === window.top) { ${library}\n${code} }`;
     const { send } = await session;
+    const refused = await applyPermissions(contents);
     await Promise.all([
       send("Page.addScriptToEvaluateOnNewDocument", {
-        source: onTop(`browserShell.startPage(${JSON.stringify(settings.crossing)});`),
+        source: onTop(
+          `browserShell.startPage(${JSON.stringify(settings.crossing)}, ${JSON.stringify(refused)});`,
+        ),
       }),
       send("Page.addScriptToEvaluateOnNewDocument", {
         worldName: "preload",
         source: onTop(`browserShell.startPreload(${JSON.stringify(settings)}, ${preload});`),
       }),
-      applyPermissions(contents),
     ]);
   }
 
@@ -224,6 +226,8 @@ export function createWebContents(host: WebContentsHost): PageControl {
         if (errorText) fail(new Error(`${errorText} loading '${url}'`));
       }, fail);
     });
+    // Else Back, by a key, a button or a swipe, would lead to the empty document that the window began with.
+    await send("Page.resetNavigationHistory").catch(ignoreEnd);
     // Chromium asks a page whether its window may close only once a person has used it.
     send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(ignoreEnd);
   }

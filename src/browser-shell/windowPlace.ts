@@ -14,32 +14,38 @@ export interface Place {
 export interface WindowPlace {
   now(): Place;
   bounds(): Rectangle;
-  /** Takes effect a little later, as on any desktop. */
+  /** Settles once a page that loads now finds its size. */
+  sized: Promise<unknown>;
+  /** Takes effect a little later, as on any desktop; only being shown or hidden counts at once. */
   change(step: Partial<Place>): void;
   move(bounds: Rectangle): void;
   stop(): void;
 }
 
-/** How often to look whether a person has minimised or restored the window. */
-const watchMs = 50;
+/** Chromium doesn't tell when a person minimises or restores a window; this is how often to look. */
+const watchMs = { resting: 500, minimized: 200, moving: 40 };
 /** A window that hasn't changed after this never will. */
 const reachMs = 500;
 
 /** Where a window is and how it is shown; Chromium's own window follows, and is followed. */
 export function createWindowPlace(
   page: Promise<PageTarget>,
-  start: { place: Place; bounds: Rectangle },
+  start: { place: Place; bounds: Rectangle; frame: boolean },
   onChange: (now: Place, before: Place) => void,
 ): WindowPlace {
   const { browser, headless } = engine().chromium;
   let { place, bounds } = start;
   let spread = bounds;
   let lastSeen: Protocol.Browser.WindowState | undefined;
+  /** The state that Chromium's window was last put in, or found in. */
+  let applied: Protocol.Browser.WindowState = "normal";
+  let watch: NodeJS.Timeout | undefined;
   let stopped = false;
 
-  const windowId = page.then(async ({ id }) => {
+  const windowId = page.then(async ({ id, session }) => {
     const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: id });
-    if (isAway(place)) await reach(windowId, "minimized");
+    session.on("Page.frameResized", () => watchIn(watchMs.moving));
+    if (isAway(place)) await Promise.all([holdPageSize(), reach(windowId, "minimized")]);
     else await applyBounds(windowId);
     return windowId;
   });
@@ -62,8 +68,21 @@ export function createWindowPlace(
   /** Window managers take their time, and refuse to size a window that is still on its way. */
   async function reach(windowId: number, windowState: Protocol.Browser.WindowState): Promise<void> {
     await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
-    const start = performance.now();
-    while ((await look(windowId)) !== windowState && performance.now() - start < reachMs) await wait(10);
+    applied = windowState;
+    const since = performance.now();
+    while ((await look(windowId)) !== windowState && performance.now() - since < reachMs) await wait(10);
+  }
+
+  /** A minimised window takes no size, and one on its way passes through sizes that its page must not see. */
+  async function holdPageSize(): Promise<void> {
+    if (headless) return;
+    const { width, height } = applied === "fullscreen" || applied === "maximized" ? spread : bounds;
+    const metrics = { width, height, deviceScaleFactor: 0, mobile: false };
+    await (await page).session.send("Emulation.setDeviceMetricsOverride", metrics);
+  }
+
+  async function releasePageSize(): Promise<void> {
+    if (!headless) await (await page).session.send("Emulation.clearDeviceMetricsOverride");
   }
 
   async function applyBounds(windowId: number): Promise<void> {
@@ -79,15 +98,22 @@ export function createWindowPlace(
     return windowState;
   }
 
-  async function put(windowId: number, next: Place): Promise<void> {
-    const windowState = stateOf(next);
-    if (windowState !== stateOf(place)) {
+  async function put(windowId: number, step: Partial<Place>): Promise<void> {
+    const windowState = stateOf({ ...place, ...step });
+    if (windowState !== applied) {
+      const wasAway = applied === "minimized";
+      await holdPageSize();
       // Chromium goes from one special state to another only by way of the normal one.
       if ((await look(windowId)) !== "normal") await reach(windowId, "normal");
-      if (windowState === "normal" || isAway(place)) await applyBounds(windowId);
+      if (windowState === "normal" || wasAway) await applyBounds(windowId);
       if (windowState !== "normal") await reach(windowId, windowState);
+      applied = windowState;
+      // The frame that the desktop gives a frameless window isn't taken from its page.
+      if (windowState === "normal" && !start.frame) await holdPageSize();
+      else if (windowState !== "minimized") await releasePageSize();
     }
-    commit(next);
+    commit({ ...place, ...step });
+    watchIn(watchMs.moving);
   }
 
   function commit(next: Place): void {
@@ -98,31 +124,45 @@ export function createWindowPlace(
 
   /** What a person did to the window by the means of the desktop. */
   async function follow(windowId: number): Promise<void> {
-    const expected = stateOf(place);
+    if (isAway(place)) return;
     const state = await look(windowId);
     // A window passes through other states on its way; what lasts is meant.
     const lasts = state === lastSeen;
     lastSeen = state;
-    if (state === expected || !lasts || isAway(place)) return;
-    if (state === "minimized") commit({ ...place, minimized: true });
-    else if (expected === "minimized") await put(windowId, { ...place, minimized: false });
-    else commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });
+    if (state === applied) return watchIn(state === "minimized" ? watchMs.minimized : watchMs.resting);
+    watchIn(watchMs.moving);
+    if (!lasts) return;
+    if (applied === "minimized") return put(windowId, { minimized: false });
+    applied = state;
+    if (state === "minimized") return commit({ ...place, minimized: true });
+    await releasePageSize();
+    commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });
   }
 
-  const watch = setInterval(() => enqueue(follow), watchMs);
+  function watchIn(ms: number): void {
+    clearTimeout(watch);
+    if (!stopped) watch = setTimeout(enqueue, ms, follow);
+  }
+
+  watchIn(watchMs.moving);
   return {
     now: () => place,
     bounds: () => (place.fullScreen || place.maximized ? spread : bounds),
-    change: (step) => enqueue((windowId) => put(windowId, { ...place, ...step })),
+    sized: work,
+    change({ visible = place.visible, ...step }) {
+      enqueue((windowId) => put(windowId, step));
+      commit({ ...place, visible });
+    },
     move(wanted) {
       bounds = wanted;
       enqueue(async (windowId) => {
-        if (stateOf(place) === "normal") await applyBounds(windowId);
+        if (applied === "normal") await applyBounds(windowId);
+        if (isAway(place) || (applied === "normal" && !start.frame)) await holdPageSize();
       });
     },
     stop() {
       stopped = true;
-      clearInterval(watch);
+      clearTimeout(watch);
     },
   };
 }

@@ -248,9 +248,19 @@ describe("pages and messages", () => {
       ),
     );
     expect(states).toEqual(["granted", "denied", "denied"]);
+    const answers = await page.evaluate(() =>
+      Promise.all(
+        [
+          document.body.requestFullscreen(),
+          navigator.clipboard.writeText("ink"),
+          navigator.mediaDevices.getDisplayMedia(),
+        ].map((call) => call.then(() => "allowed", String)),
+      ),
+    );
+    expect(answers).toEqual(Array(3).fill("NotAllowedError: Permission denied"));
   });
 
-  test("window calls take effect later, and their events follow", async () => {
+  test("showing counts at once; other window calls take effect later, and their events follow", async () => {
     const log = await app.run(async ({ BrowserWindow, page }) => {
       const steps: string[] = [];
       const window = new BrowserWindow({ show: false });
@@ -266,11 +276,12 @@ describe("pages and messages", () => {
 
       await window.loadFile(page);
       if (!steps.includes("ready-to-show")) await event("ready-to-show");
+      window.show();
+      steps.push(`called, ${window.isVisible()}`);
       for (const [act, name, asks] of [
-        [() => window.show(), "show", () => window.isVisible()],
         [() => window.setFullScreen(true), "enter-full-screen", () => window.isFullScreen()],
         [() => window.setFullScreen(false), "leave-full-screen", () => !window.isFullScreen()],
-        [() => window.minimize(), "minimize", () => window.isMinimized()],
+        [() => window.minimize(), "minimize", () => window.isMinimized() && !window.isVisible()],
         [() => window.restore(), "restore", () => !window.isMinimized()],
       ] as const) {
         act();
@@ -283,7 +294,9 @@ describe("pages and messages", () => {
     });
     expect(log).toEqual([
       "ready-to-show",
-      ...["show", "enter-full-screen", "leave-full-screen", "minimize", "restore"].flatMap((name) => [
+      "show",
+      "called, true",
+      ...["enter-full-screen", "leave-full-screen", "minimize", "restore"].flatMap((name) => [
         "called, false",
         name,
         "true",
@@ -335,11 +348,10 @@ describe("pages and messages", () => {
           steps.push(String(error));
         }
       }
-      await new Promise((resolve) => window.once("closed", () => resolve(undefined)));
       return steps;
     });
     const thrown = "TypeError: Object has been destroyed";
-    expect(log).toEqual(["destroyed true", thrown, thrown, thrown, "closed"]);
+    expect(log).toEqual(["closed", "destroyed true", thrown, thrown, thrown]);
   });
 });
 

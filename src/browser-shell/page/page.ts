@@ -1,4 +1,5 @@
 import { createCrossing } from "./crossing.ts";
+import { refuseCalls } from "./refusals.ts";
 
 function freeze(value: unknown): void {
   if (typeof value !== "object" || value === null || ArrayBuffer.isView(value)) return;
@@ -7,7 +8,8 @@ function freeze(value: unknown): void {
 }
 
 /** Runs in the page's own world before its scripts: what the preload script exposes becomes a global there. */
-export function startPage(crossing: string): void {
+export function startPage(crossing: string, refused: string[]): void {
+  refuseCalls(refused);
   createCrossing(`${crossing}-page`, `${crossing}-preload`, (name, value) => {
     freeze(value);
     Object.defineProperty(window, name, { value, enumerable: true });

@@ -112,9 +112,26 @@ function judgeKeys(address: string): void {
   addEventListener("keyup", judge, true);
 }
 
+/** Plus, minus and zero, on the number pad too, by the codes that Chromium goes by in every layout. */
+const zoomKeys = new Set([187, 189, 48, 107, 109, 96]);
+
+/** A browser zooms by these, and remembers it; Electron doesn't. */
+function forbidZoom(): void {
+  const zooms = (event: KeyboardEvent | WheelEvent) =>
+    (event.ctrlKey || event.metaKey) &&
+    !event.altKey &&
+    (!("keyCode" in event) || zoomKeys.has(event.keyCode));
+  const forbid = (event: KeyboardEvent | WheelEvent) => {
+    if (zooms(event)) event.preventDefault();
+  };
+  addEventListener("keydown", forbid, true);
+  addEventListener("wheel", forbid, { capture: true, passive: false });
+}
+
 /** Runs before the page's own scripts, in a world apart from them. */
 export function startPreload(settings: PreloadSettings, preload: Preload | null): void {
   if (settings.keysAddress) judgeKeys(settings.keysAddress);
+  forbidZoom();
   // Asks before the window closes from outside; the host then decides.
   addEventListener("beforeunload", (event) => event.preventDefault());
   if (!preload) return;
