@@ -88,7 +88,8 @@ test.each(["linux", "win32"] as const)("%s: a wish to leave ends even a half-don
   const { mode, window, host } = start(platform);
   mode.requestLeaveDesktop();
   vi.advanceTimersByTime(2000);
-  expect(host.onReturned).not.toHaveBeenCalled();
+  expect(host.onReturned).toHaveBeenCalledOnce();
+  host.onReturned.mockClear();
 
   mode.showDesktop();
   mode.requestLeaveDesktop();
@@ -112,7 +113,7 @@ test("a restore that comes while the window still goes down is undone, except on
   }
 });
 
-test("no return is reported for a window that never covers its display", () => {
+test("the return is reported in the end also for a window that never covers its display", () => {
   const { mode, window, host, state } = start("linux");
   mode.showDesktop();
   vi.advanceTimersByTime(500);
@@ -120,7 +121,7 @@ test("no return is reported for a window that never covers its display", () => {
   window.restore();
   vi.advanceTimersByTime(3000);
   expect(state.opacity).toBe(1);
-  expect(host.onReturned).not.toHaveBeenCalled();
+  expect(host.onReturned).toHaveBeenCalledOnce();
 });
 
 test("the board covers its display again when something takes it out of full screen, until the program quits", () => {

@@ -13,7 +13,7 @@ export interface DesktopModeHost {
   applyDockIcon(): void;
   hideAi(): void;
   resumeAi(): void;
-  /** The board covers its display again. */
+  /** The board covers its display again, or has had its time to; answers every wish to leave the desktop. */
   onReturned(): void;
 }
 
@@ -69,11 +69,11 @@ export function createDesktopMode(host: DesktopModeHost) {
       const window = boardInFront();
       if (!window) return true;
       const { width, height } = shortfall(window);
-      if (elapsed >= leastWaitMs && !window.isMinimized() && width <= 4 && height <= 4) {
-        host.onReturned();
-        return true;
-      }
-      return elapsed >= returnedCapMs;
+      const covers = elapsed >= leastWaitMs && !window.isMinimized() && width <= 4 && height <= 4;
+      // The page holds a board's key until it hears of the return.
+      if (!covers && elapsed < returnedCapMs) return false;
+      host.onReturned();
+      return true;
     });
   }
 
@@ -138,7 +138,10 @@ export function createDesktopMode(host: DesktopModeHost) {
       const window = host.window();
       if (!window) return;
       const minimized = window.isMinimized();
-      if (place === "board" && !minimized) return;
+      if (place === "board" && !minimized) {
+        reportReturn();
+        return;
+      }
       place = "board";
       leftAt = performance.now();
       if (minimized) window.restore();

@@ -13,6 +13,8 @@ export interface Movement {
   speed?: number;
   /** With a felt eraser of 120 x 50 mm instead of a pen. */
   felt?: boolean;
+  /** The side of the contact in 0.1 mm: in a meeting a pen is at most 10, a finger at most 120. */
+  size?: number;
   contactId?: number;
   /** The contact is still down at the end. */
   stays?: boolean;
@@ -56,8 +58,8 @@ function feltOutline({ x, y }: Point, frame: number): Point[] {
 
 /** Moves a hand over the board, which reports it 200 times a second. */
 export async function draw(board: SimulatedBoard, movement: Movement): Promise<void> {
-  const { line, speed = 0.45, felt = false, contactId = 0, stays = false } = movement;
-  const size = felt ? { width: 800, height: 700 } : { width: 30, height: 30 };
+  const { line, speed = 0.45, felt = false, size: side = 30, contactId = 0, stays = false } = movement;
+  const size = felt ? { width: 800, height: 700 } : { width: side, height: side };
   const contact = (place: Point, pressed = true): Contact => ({ id: contactId, ...place, ...size, pressed });
   const start = performance.now();
   let frame = 0;

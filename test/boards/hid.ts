@@ -20,6 +20,7 @@ const controls = {
   silence(board: number) {
     boards[board]!.manner = () => "silent";
   },
+  lamps: () => boards.map((board) => board.lamp),
   positions: () => boards.map((board) => board.traits.position),
 };
 export type BoardControls = typeof controls;

@@ -18,25 +18,3 @@ export function screenContactSize(width: number, height: number): number {
 export function autoErase(size: number, gate: number, graceActive: boolean): boolean {
   return graceActive || size >= gate;
 }
-
-/** How long after an eraser lifted the next contact still erases. */
-const graceMs = 200;
-
-export interface EraserGrace {
-  active(): boolean;
-  arm(): void;
-  clear(): void;
-}
-
-export function createEraserGrace(): EraserGrace {
-  let until = 0;
-  return {
-    active: () => performance.now() < until,
-    arm: () => {
-      until = performance.now() + graceMs;
-    },
-    clear: () => {
-      until = 0;
-    },
-  };
-}

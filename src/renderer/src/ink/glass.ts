@@ -1,7 +1,9 @@
 import { mixTowardWhite } from "../document/color.ts";
 import type { Point, Stroke } from "../document/document.ts";
+import { pointBounds } from "../document/rotatedBox.ts";
 import type { Surface } from "../document/zoom.ts";
-import { nibsAlong, traceOutline } from "./outline.ts";
+import { grow } from "./inkBox.ts";
+import { type Nib, nibsAlong, traceOutline } from "./outline.ts";
 import type { InkWidth } from "./width.ts";
 
 /**
@@ -18,6 +20,14 @@ const grooveWhite = 0.8;
 const shades = 40;
 /** Length of one noise cell along the stroke, in nib widths. */
 const cellNibs = 18;
+/** A groove narrower than this on the device, in px, would break up into light dots. */
+const softBelow = 2.5;
+/** Such a groove is painted aside with so many px for a dip, and scaled down. */
+const fineness = 3;
+/** Around it there, in dip. */
+const scratchMargin = 2;
+const scratchSide = 8192;
+const scratchPixels = 4_000_000;
 
 export function previewColor(color: string): string {
   return mixTowardWhite(color, previewWhite);
@@ -109,6 +119,42 @@ function grooveRuns(shadeAt: readonly number[]): Map<number, [first: number, las
   return runs;
 }
 
+function fillGroove(surface: Surface, nibs: readonly Nib[], shadeAt: readonly number[], color: string): void {
+  for (const [shade, runs] of grooveRuns(shadeAt)) {
+    surface.fillStyle = mixTowardWhite(color, (grooveWhite * shade) / (shades - 1));
+    surface.beginPath();
+    for (const [start, end] of runs) traceOutline(surface, nibs, start, end);
+    surface.fill();
+  }
+}
+
+let scratch: OffscreenCanvasRenderingContext2D | null = null;
+
+/** Paints the groove enlarged and scales it onto the surface; false for one that is too large for that. */
+function fillSoftly(
+  surface: Surface,
+  nibs: readonly Nib[],
+  radius: number,
+  fill: (aside: Surface) => void,
+): boolean {
+  const way = pointBounds(nibs);
+  if (!way) return false;
+  const { x, y, w, h } = grow(way, Math.max(radius, 0.5) + scratchMargin);
+  const [width, height] = [Math.ceil(w * fineness), Math.ceil(h * fineness)];
+  if (!(Math.max(width, height) <= scratchSide && width * height <= scratchPixels)) return false;
+  scratch ??= new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+  if (!scratch) return false;
+  // No larger than needed: the surface keeps a copy of the whole bitmap until it has been painted.
+  Object.assign(scratch.canvas, { width, height });
+  scratch.setTransform(fineness, 0, 0, fineness, -x * fineness, -y * fineness);
+  fill(scratch);
+  surface.save();
+  surface.imageSmoothingQuality = "high";
+  surface.drawImage(scratch.canvas, x, y, width / fineness, height / fineness);
+  surface.restore();
+  return true;
+}
+
 /** Paints the groove over a stroke that is on the surface already. */
 export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string, widthAt: InkWidth): void {
   const first = stroke.points[0];
@@ -117,10 +163,9 @@ export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string,
   const nib = Math.max(1, stroke.baseWidth || stroke.size);
   const nibs = nibsAlong(stroke, (inked, point) => widthAt(inked, point) * grooveShare);
   const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice);
-  for (const [shade, runs] of grooveRuns(shadeAt)) {
-    surface.fillStyle = mixTowardWhite(color, (grooveWhite * shade) / (shades - 1));
-    surface.beginPath();
-    for (const [start, end] of runs) traceOutline(surface, nibs, start, end);
-    surface.fill();
-  }
+  const fill = (target: Surface) => fillGroove(target, nibs, shadeAt, color);
+  const radius = nibs.reduce((widest, each) => Math.max(widest, each.radius), 0);
+  const { a, b, c, d } = surface.getTransform();
+  const narrow = 2 * radius * Math.max(Math.hypot(a, b), Math.hypot(c, d)) < softBelow;
+  if (!narrow || !fillSoftly(surface, nibs, radius, fill)) fill(surface);
 }

@@ -51,21 +51,13 @@ describe("live ink", () => {
   it("commits in a fixed order, as one undo step", () => {
     const { doc, history, ink, strokes, write } = page;
     write("7", 0, 20, 40);
-    ink.setWhileDrawing((key) => log.push(`drawing, live ${ink.has(key)}`));
     ink.setBeforeCommit((key, stroke) => {
       log.push(`finished, live ${ink.has(key)}`);
       return { ...stroke, color: "#e53935" };
     });
     log.length = 0;
     ink.up("7", [at(40)]);
-    expect(log).toEqual([
-      "drawing, live true",
-      "finished, live false",
-      "remember 0",
-      "committed 1",
-      "draw",
-      "rebuild",
-    ]);
+    expect(log).toEqual(["finished, live false", "remember 0", "committed 1", "draw", "rebuild"]);
     expect(strokes()[0]).toMatchObject({ color: "#e53935", kind: "pen" });
     history.undo(doc);
     expect(strokes()).toHaveLength(0);

@@ -53,7 +53,8 @@ export interface LiveInk {
   setPainter(repaint: () => void, rebuild: () => void): void;
   /** The hook sees each finished stroke and returns the one to keep. */
   setBeforeCommit(hook: (key: string, stroke: LiveStroke) => Stroke): void;
-  setWhileDrawing(hook: (key: string, stroke: LiveStroke) => void): void;
+  /** The hook sees the points of each stroke that is about to be painted and returns those to show. */
+  setWhileDrawing(hook: (key: string, points: readonly StrokePoint[]) => readonly StrokePoint[]): void;
 }
 
 interface Live {
@@ -69,14 +70,13 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
   let repaint = () => {};
   let rebuild = () => {};
   let beforeCommit = (_key: string, stroke: LiveStroke): Stroke => stroke;
-  let whileDrawing = (_key: string, _stroke: LiveStroke) => {};
+  let whileDrawing = (_key: string, points: readonly StrokePoint[]) => points;
 
   function finish(key: string, samples: readonly StrokePoint[]): void {
     const live = lives.get(key);
     if (!live) return;
     const { penId, stroke } = live;
     pen.extend(penId, stroke, samples, true);
-    whileDrawing(key, stroke);
     lives.delete(key);
     const finished = beforeCommit(key, stroke);
     pen.end(penId);
@@ -103,7 +103,6 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
         ...(nib === "flat" && { flat: true }),
       };
       lives.set(key, { penId, stroke, ahead: predicted });
-      whileDrawing(key, stroke);
       repaint();
     },
 
@@ -112,9 +111,7 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
       if (!live) return;
       pen.extend(live.penId, live.stroke, samples, false);
       // The curve trails its newest sample by half a step; running it on to there keeps the ink at the pen's tip.
-      // A flat nib is shaped by the while-drawing hook, which sees only the stroke's own points.
-      live.ahead = predicted.length > 0 || live.stroke.flat ? predicted : samples.slice(-1);
-      whileDrawing(key, live.stroke);
+      live.ahead = predicted.length > 0 ? predicted : samples.slice(-1);
       repaint();
     },
 
@@ -153,12 +150,9 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
     },
 
     paint() {
-      for (const { penId, stroke, ahead } of lives.values()) {
-        view.syncPen(
-          penId,
-          stroke,
-          ahead.length > 0 ? pen.preview(penId, stroke.points, ahead) : stroke.points,
-        );
+      for (const [key, { penId, stroke, ahead }] of lives) {
+        const points = ahead.length > 0 ? pen.preview(penId, stroke.points, ahead) : stroke.points;
+        view.syncPen(penId, stroke, whileDrawing(key, points));
       }
     },
 

@@ -2,13 +2,14 @@ import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from 
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { laidOutRect, screenToBoard } from "../../document/zoom.ts";
+import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { PenTool } from "../../ink/penTool.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
-import { autoErase, contactSizeAvailable, createEraserGrace, screenContactSize } from "../contactSize.ts";
+import { autoErase, contactSizeAvailable, screenContactSize } from "../contactSize.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { LaserLayer } from "./laser.ts";
 

@@ -1,18 +1,14 @@
-import type { BoardCard, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
-import type { BoardDocument, StrokePoint } from "../../document/document.ts";
-import type { BoardHistory } from "../../document/history.ts";
-import { currentPage } from "../../document/pages.ts";
-import { cutEach, cutStrokeRects, type EraserMark } from "../../ink/eraserGeometry.ts";
-import type { BoardView } from "../../ink/view.ts";
-import { createEarlyHulls } from "../../writingBoards/earlyHulls.ts";
-import {
-  applyHullToSession,
-  createFittedRectSession,
-  hidEraserContactId,
-} from "../../writingBoards/fittedSession.ts";
-import type { HullFitTrack } from "../../writingBoards/hullFit.ts";
-import { createEraserGrace } from "../contactSize.ts";
-import type { BoardPlace } from "./boardPlace.ts";
+import type { BoardCard, BoardPoint, EraserHull } from "../../../shared/boards.ts";
+import type { BoardDocument, Stroke, StrokePoint } from "../document/document.ts";
+import type { BoardHistory } from "../document/history.ts";
+import { currentPage } from "../document/pages.ts";
+import { cutEach, cutStrokeRects, type EraserMark } from "../ink/eraserGeometry.ts";
+import { createEraserGrace } from "../ink/eraserGrace.ts";
+import type { BoardView } from "../ink/view.ts";
+import { createEarlyHulls } from "./earlyHulls.ts";
+import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "./fittedSession.ts";
+import type { HullFitTrack } from "./hullFit.ts";
+import type { SlotRect } from "./layout.ts";
 
 const mmPerInch = 25.4;
 const dipPerInch = 96;
@@ -21,8 +17,14 @@ export interface BoardErasersHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
-  place: BoardPlace;
+  /** Where a board writes on the canvas. */
+  place: { rect(board: BoardCard): SlotRect | undefined };
+  /** What the board's millimetres are measured against, where that is not where it writes. */
+  letterbox?(board: BoardCard): SlotRect | undefined;
   writingPage(): boolean;
+  /** Strokes that no eraser cuts. */
+  spares?(stroke: Stroke): boolean;
+  onCut?(): void;
 }
 
 /**
@@ -36,6 +38,8 @@ export interface BoardErasers {
   begin(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   end(key: string): void;
+  /** Ends all of them without erasing what is still waiting. */
+  drop(): void;
   /** Gives a running eraser its true shape. */
   shape(key: string, board: BoardCard, hull: EraserHull): void;
   /** Keeps the outline of a contact that has not been reported yet. */
@@ -51,7 +55,7 @@ interface Size {
 }
 
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
-  const { doc, history, view, place, writingPage } = host;
+  const { doc, history, view, place, writingPage, letterbox = place.rect } = host;
   const erasing = new Set<string>();
   const sizes = new Map<string, Size>();
   const tracks = new Map<number, HullFitTrack>();
@@ -68,7 +72,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   /** The contact's size on the canvas; a report without a size keeps the last one. */
   function reportedDip(key: string, board: BoardCard, { width, height }: BoardPoint): Size {
     if (width <= 0 || height <= 0) return sizes.get(key) ?? { w: 0, h: 0 };
-    const rect = place.rect(board);
+    const rect = letterbox(board);
     const measured = rect && board.widthMm > 0 && board.heightMm > 0;
     const perMmX = measured ? rect.w / board.widthMm : dipPerInch / mmPerInch;
     const perMmY = measured ? rect.h / board.heightMm : dipPerInch / mmPerInch;
@@ -79,10 +83,13 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
 
   function cutMarks(marks: EraserMark[]): boolean {
     const page = currentPage(doc);
-    const left = cutEach(page.strokes, (stroke) => cutStrokeRects(stroke, marks));
+    const left = cutEach(page.strokes, (stroke) =>
+      host.spares?.(stroke) ? null : cutStrokeRects(stroke, marks),
+    );
     if (!left) return false;
     history.remember(doc, gesture);
     page.strokes = left;
+    host.onCut?.();
     return true;
   }
 
@@ -115,7 +122,8 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     }
     const rect = place.rect(board);
     if (!rect || !writingPage()) return;
-    const mmPerDip = board.widthMm > 0 && rect.w > 1 ? board.widthMm / rect.w : mmPerInch / dipPerInch;
+    const { w } = letterbox(board) ?? rect;
+    const mmPerDip = board.widthMm > 0 && w > 1 ? board.widthMm / w : mmPerInch / dipPerInch;
     applyHullToSession({ ...hull, contactId }, session, tracks, { content: rect, mmPerDip });
     schedule();
   }
@@ -146,6 +154,14 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       session.discard();
       tracks.clear();
       grace.arm();
+    },
+    drop() {
+      early.clear();
+      if (erasing.size === 0) return;
+      for (const held of [erasing, sizes, tracks]) held.clear();
+      gesture = {};
+      session.discard();
+      flush([]);
     },
     shape,
     expect(key, hull) {
