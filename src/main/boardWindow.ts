@@ -5,22 +5,26 @@ import { push } from "./channels.ts";
 import { createDesktopMode } from "./desktopMode.ts";
 import type { Edition } from "./edition.ts";
 import { applyDockIcon, applyWindowIcon, windowIcon } from "./icons.ts";
-import { hideAiForDesktop, resumeAiAfterDesktop } from "./laterServices.ts";
+
 import { createPageWindow, loadPage } from "./pageWindows.ts";
 
-export interface BoardHost {
+export interface BoardWindowHost {
   edition: Edition;
   /** From then on the window may close, and nothing moves it any more. */
   quitting(): boolean;
   /** Gets the way to show the window once its page is ready. */
   onReady(show: () => void): void;
+  onDesktop(away: boolean): void;
+  onPageGone(): void;
 }
+
+export type BoardWindow = ReturnType<typeof createBoardWindow>;
 
 /** A page that dies at every start must not keep the computer busy. */
 const restartDelayMs = 1000;
 
 /** The one window that shows a board page, over the whole of its display. */
-export function createBoard({ edition, quitting, onReady }: BoardHost) {
+export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPageGone }: BoardWindowHost) {
   let window: BrowserWindow | null = null;
   let loaded = false;
   const movable = () => (quitting() ? null : window);
@@ -34,8 +38,8 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
       return screen.getDisplayNearestPoint({ x: x + 1, y: y + 1 }).bounds;
     },
     applyDockIcon: () => applyDockIcon(edition),
-    hideAi: hideAiForDesktop,
-    resumeAi: resumeAiAfterDesktop,
+    hideAi: () => onDesktop(true),
+    resumeAi: () => onDesktop(false),
     onReturned() {
       if (window) push(window, channels.onDesktopReturned);
     },
@@ -107,6 +111,7 @@ export function createBoard({ edition, quitting, onReady }: BoardHost) {
     opened.webContents.on("render-process-gone", (_event, { reason }) => {
       console.error("[main] the board's page is gone:", reason);
       loaded = false;
+      onPageGone();
       setTimeout(load, restartDelayMs);
     });
     load();

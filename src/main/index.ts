@@ -1,27 +1,23 @@
 import { join } from "node:path";
 import { app, clipboard, type Event, session } from "electron";
 import { channels } from "../shared/channels.ts";
+import { createHookList } from "../shared/hooks.ts";
 import { installAppMenu } from "./appMenu.ts";
-import { createBoard } from "./boardWindow.ts";
+import { createBoardWindow } from "./boardWindow.ts";
 import { answer, listen, push } from "./channels.ts";
 import { registerConfig } from "./config/channels.ts";
 import { createConfigStore } from "./config/store.ts";
 import { registerFiles } from "./files/channels.ts";
 import { createBoards } from "./hid/boards.ts";
+import { registerBoards } from "./hid/register.ts";
 import { applyDockIcon } from "./icons.ts";
-import {
-  broadcastVexiloLanguage,
-  closeAiWindow,
-  registerLaterServices,
-  releaseRecordingIndicator,
-  shutdownVexilo,
-  stopUpload,
-  warmAiWindow,
-} from "./laterServices.ts";
+import { registerLaterServices } from "./laterServices.ts";
 import { launchedEdition } from "./launch.ts";
-import { pageWindows, pushToPages } from "./pageWindows.ts";
+import { pageWindows } from "./pageWindows.ts";
 import { restrictPermissions } from "./permissions.ts";
+import { createQuitGate } from "./quitGate.ts";
 import { applyRunAtStartup } from "./runAtStartup.ts";
+import type { Host, HostHooks } from "./service.ts";
 import { createSplash } from "./splash/window.ts";
 import { setLanguage } from "./texts.ts";
 
@@ -29,26 +25,43 @@ const mac = process.platform === "darwin";
 const linux = process.platform === "linux";
 /** On Linux the board window has to exist before the splash, to lie below it. */
 const linuxSplashDelayMs = 400;
-/** How long a page may take to end its recording and to save its work before the program ends without it. */
-const exitLimitMs = 30_000;
-
-let quitting = false;
-let exitLimit: NodeJS.Timeout | undefined;
 
 const edition = launchedEdition();
-const boards = createBoards();
+const { add, call: tell } = createHookList<HostHooks>();
+const gate = createQuitGate({
+  askPage() {
+    const window = board.loadedWindow();
+    if (window) push(window, channels.onExitRequested);
+    return window !== null;
+  },
+  tell,
+  quit() {
+    for (const window of pageWindows()) window.setClosable(true);
+    app.quit();
+  },
+});
 const splash = createSplash(edition);
-const board = createBoard({ edition, quitting: () => quitting, onReady: splash.boardReady });
+const board = createBoardWindow({
+  edition,
+  quitting: gate.quitting,
+  onReady: splash.boardReady,
+  onDesktop: (away) => tell("onDesktop", away),
+  onPageGone() {
+    gate.hold(false);
+    tell("onBoardPageGone");
+  },
+});
 const config = createConfigStore({
   file: join(app.getPath("userData"), "config.json"),
   folders: { desktop: userFolder("desktop"), documents: userFolder("documents") },
   applyRunAtStartup: (enabled) => applyRunAtStartup(enabled, edition),
-  onApplied({ language }) {
-    setLanguage(language);
-    broadcastVexiloLanguage(language);
+  onApplied(applied) {
+    setLanguage(applied.language);
     if (mac) installAppMenu(edition);
+    tell("onConfig", applied);
   },
 });
+const host: Host = { edition, config, boards: createBoards(), board, quitting: gate.quitting, add, tell };
 
 if (linux) {
   app.commandLine.appendSwitch("enable-transparent-visuals");
@@ -79,98 +92,53 @@ async function start(): Promise<void> {
   if (process.platform === "win32") app.setAppUserModelId(edition.appUserModelId);
   restrictPermissions(session.defaultSession);
 
-  registerFiles({ userData: app.getPath("userData"), shareDirectory: config.shareDirectory });
-  registerConfig(config);
-  registerLaterServices();
   answer(channels.copyText, (text) => clipboard.writeText(text));
-
-  const { language, boardColor, runAtStartup } = await config.load();
-  applyRunAtStartup(runAtStartup, edition);
-
-  answer(channels.refreshBoards, boards.refreshBoards);
-  answer(channels.setBoardPosition, boards.setBoardPosition);
-  answer(channels.clearBoardPosition, boards.clearBoardPosition);
-  boards.startFrames((frame) => pushToPages(channels.onBoardsFrame, frame));
-  boards.startHulls((hull) => pushToPages(channels.onBoardsHull, hull));
-  boards.startShortcuts((shortcut) => pushToPages(channels.onBoardsShortcut, shortcut));
-  boards.startBoardWatch((snapshot) => pushToPages(channels.onBoardsChanged, snapshot));
-  if (edition.meeting) {
-    listen(channels.ackBoardShortcut, boards.pulseShortcutLed);
-    listen(channels.setMeetingPenLamp, boards.setMeetingPenLamp);
-  }
-  listen(channels.quit, quitApp);
-  listen(channels.holdExit, () => {
-    stopExitLimit();
-    board.bringToFront();
+  listen(channels.quit, gate.pageDone);
+  listen(channels.holdExit, (asking) => {
+    gate.hold(asking);
+    if (asking) board.bringToFront();
   });
   listen(channels.showDesktop, board.showDesktop);
   listen(channels.leaveDesktop, board.requestLeaveDesktop);
 
+  const { language, boardColor, runAtStartup } = await config.load();
+  applyRunAtStartup(runAtStartup, edition);
+
+  // Every service joins by one line; service.ts says how.
+  registerConfig(config);
+  registerFiles(host);
+  registerBoards(host);
+  registerLaterServices();
+
   const openSplash = () => {
-    if (!quitting) splash.open(language);
+    if (!gate.quitting()) splash.open(language);
   };
   if (linux) setTimeout(openSplash, linuxSplashDelayMs);
   else openSplash();
 
   const openBoard = () => board.open(edition.boardColor ?? boardColor);
   openBoard();
-  if (!edition.meeting) warmAiWindow();
+  tell("onBoardOpened");
   app.on("activate", () => {
     if (pageWindows().length === 0) openBoard();
     else board.activated();
   });
 }
 
-function endServices(): void {
-  closeAiWindow();
-  stopUpload();
-  releaseRecordingIndicator();
+function passGate(event: Event): void {
+  if (!gate.request()) event.preventDefault();
 }
 
-function stopExitLimit(): void {
-  clearTimeout(exitLimit);
-  exitLimit = undefined;
-}
-
-function allowQuit(): void {
-  quitting = true;
-  stopExitLimit();
-  for (const window of pageWindows()) window.setClosable(true);
-}
-
-/** The page has saved its work and wants to end the program. */
-function quitApp(): void {
-  endServices();
-  allowQuit();
-  app.quit();
-}
-
-/** The system wants to end the program, as by Command+Q: the page saves its work first and then calls quitApp. */
-function letPageExit(event: Event): boolean {
-  const window = quitting ? null : board.loadedWindow();
-  if (!window) return false;
-  event.preventDefault();
-  push(window, channels.onExitRequested);
-  exitLimit ??= setTimeout(quitApp, exitLimitMs);
-  return true;
-}
-
-app.on("before-quit", (event) => {
-  if (letPageExit(event)) return;
-  endServices();
-  boards.setMeetingPenLamp(null);
-  allowQuit();
-});
-
+// A second start has nothing to save or stop.
+if (onlyInstance) app.on("before-quit", passGate);
 // The window of the chat pages may outlast the last page; without a listener Electron would quit on macOS too.
 app.on("window-all-closed", () => {});
 app.on("browser-window-created", (_event, window) => {
-  // Windows shuts down without the event above.
-  window.on("query-session-end", letPageExit);
+  // Windows shuts down without "before-quit".
+  window.on("query-session-end", passGate);
   window.on("closed", () => {
-    if (pageWindows().length > 0) return;
-    shutdownVexilo();
-    endServices();
-    if (!mac) app.quit();
+    if (pageWindows().length > 0 || gate.quitting()) return;
+    if (mac) tell("stop");
+    else app.quit();
   });
 });

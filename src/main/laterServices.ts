@@ -5,17 +5,6 @@ import { answer } from "./channels.ts";
 
 const nothing = () => {};
 
-export const hideAiForDesktop = nothing;
-export const resumeAiAfterDesktop = nothing;
-export const suspendAiForDialog = nothing;
-export const resumeAiAfterDialog = nothing;
-export const warmAiWindow = nothing;
-export const closeAiWindow = nothing;
-export const stopUpload = nothing;
-export const releaseRecordingIndicator = nothing;
-export const shutdownVexilo = nothing;
-export const broadcastVexiloLanguage = (_language: string) => {};
-
 /** Until a service exists, pages hear that it is out of reach. */
 export function registerLaterServices(): void {
   answer(channels.aiCatalog, () => ({ selected: "doubao", custom: [] }));

@@ -64,18 +64,16 @@ export const channels = {
   /** The system asks the program to end: the page saves its work and then calls quit itself. */
   onExitRequested: event<[]>("app:exit-requested"),
   /** The page could not save its work and asks the person: the program waits for as long as that takes. */
-  holdExit: message<[]>("app:hold-exit"),
+  holdExit: message<[asking: boolean]>("app:hold-exit"),
   /** Hands over a part of the work's text, small enough to go between two frames. */
   sessionPart: request<[key: string, text: string], void>("session:part"),
   /** Stores the text that these parts make up, each as it was handed over last. */
   sessionSave: request<[currentIndex: number, keys: readonly string[]], void>("session:save"),
   /** Answers at once, also for a session that takes a while to load. */
   sessionExists: request<[], boolean>("session:exists"),
+  /** Null when there is none or it is broken; fails while it can't be read. */
   sessionLoad: request<[], SessionSnapshot | null>("session:load"),
   sessionDelete: request<[], void>("session:delete"),
-  meetingSessionSave: request<[snapshot: SessionSnapshot], void>("meeting:session-save"),
-  meetingSessionLoad: request<[], SessionSnapshot | null>("meeting:session-load"),
-  meetingSessionDelete: request<[], void>("meeting:session-delete"),
   saveMeetingPdf: request<[pdf: Uint8Array], string>("meeting:save-pdf"),
   loadPreviewWidth: request<[], number>("meeting:preview-width"),
   savePreviewWidth: request<[width: number], void>("meeting:preview-width-save"),

@@ -26,7 +26,7 @@ export async function showSurface(page: Page): Promise<JSHandle<ShownSurface>> {
     const settings = createSettings();
     setLanguage(settings.language);
     let tool: Tool = "pen";
-    const board = createSurface({ settings, tool: () => tool, onPress() {}, beforePaint() {} });
+    const board = createSurface({ settings, tool: () => tool, takers: {}, onPress() {}, beforePaint() {} });
     board.selection.apply();
     board.resize();
     return {

@@ -1,5 +1,5 @@
-import { mkdir } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
+import { ensureFolder } from "../files/folders.ts";
 
 export interface UserFolders {
   desktop: string;
@@ -7,7 +7,7 @@ export interface UserFolders {
 }
 
 const create = (folder: string) =>
-  mkdir(folder, { recursive: true }).then(
+  ensureFolder(folder).then(
     () => true,
     () => false,
   );

@@ -1,41 +1,46 @@
 import { type BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions } from "electron";
-import { resumeAiAfterDialog, suspendAiForDialog } from "../laterServices.ts";
 import type { FileDialogs } from "./boardFiles.ts";
 
-/** The AI window would lie over a dialog. */
-async function withoutAi<Result>(show: () => Promise<Result>): Promise<Result> {
-  suspendAiForDialog();
-  try {
-    return await show();
-  } finally {
-    resumeAiAfterDialog();
-  }
+export interface SystemDialogs extends FileDialogs {
+  folder(asker: BrowserWindow | null, defaultPath: string): Promise<string | null>;
 }
 
-const showOpen = (asker: BrowserWindow | null, options: OpenDialogOptions) =>
-  withoutAi(async () => {
-    const { canceled, filePaths } = await (asker
-      ? dialog.showOpenDialog(asker, options)
-      : dialog.showOpenDialog(options));
-    return canceled ? null : (filePaths[0] ?? null);
-  });
+/** `onDialog` lets windows step aside that would lie over a dialog. */
+export function createSystemDialogs(onDialog: (open: boolean) => void): SystemDialogs {
+  async function announced<Result>(show: () => Promise<Result>): Promise<Result> {
+    onDialog(true);
+    try {
+      return await show();
+    } finally {
+      onDialog(false);
+    }
+  }
 
-export const fileDialogs: FileDialogs = {
-  save: (asker, defaultPath, filters) =>
-    withoutAi(async () => {
-      const options: SaveDialogOptions = {
-        defaultPath,
-        filters,
-        // Windows and macOS always ask before a file is replaced.
-        properties: ["showOverwriteConfirmation"],
-      };
-      const { canceled, filePath } = await (asker
-        ? dialog.showSaveDialog(asker, options)
-        : dialog.showSaveDialog(options));
-      return canceled ? null : filePath || null;
-    }),
-  open: (asker, defaultPath, filters) => showOpen(asker, { defaultPath, filters, properties: ["openFile"] }),
-};
+  const showOpen = (asker: BrowserWindow | null, options: OpenDialogOptions) =>
+    announced(async () => {
+      const { canceled, filePaths } = await (asker
+        ? dialog.showOpenDialog(asker, options)
+        : dialog.showOpenDialog(options));
+      return canceled ? null : (filePaths[0] ?? null);
+    });
 
-export const pickFolder = (asker: BrowserWindow | null, defaultPath: string): Promise<string | null> =>
-  showOpen(asker, { defaultPath, properties: ["openDirectory", "createDirectory"] });
+  return {
+    save: (asker, defaultPath, filters) =>
+      announced(async () => {
+        const options: SaveDialogOptions = {
+          defaultPath,
+          filters,
+          // Windows and macOS always ask before a file is replaced.
+          properties: ["showOverwriteConfirmation"],
+        };
+        const { canceled, filePath } = await (asker
+          ? dialog.showSaveDialog(asker, options)
+          : dialog.showSaveDialog(options));
+        return canceled ? null : filePath || null;
+      }),
+    open: (asker, defaultPath, filters) =>
+      showOpen(asker, { defaultPath, filters, properties: ["openFile"] }),
+    folder: (asker, defaultPath) =>
+      showOpen(asker, { defaultPath, properties: ["openDirectory", "createDirectory"] }),
+  };
+}

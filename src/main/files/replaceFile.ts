@@ -1,32 +1,69 @@
-import { mkdir, open, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { randomBytes } from "node:crypto";
+import { access, constants, open, readdir, readlink, realpath, rename, rm, stat } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { ensureFolder } from "./folders.ts";
 
 /** On Windows a virus scanner may hold the target for a moment. */
 const retryMs = 100;
+/** Nobody is still writing a temporary file of this age. */
+const staleMs = 10 * 60_000;
 
-let writes = 0;
+// Not made from the target's name, which may be as long as a name can be.
+const temporaryName = () => `.board-${randomBytes(8).toString("hex")}.tmp`;
+const isTemporary = (name: string) => /^\.board-[0-9a-f]{16}\.tmp$/.test(name);
+
+/** Removes what writes have left that were killed on their way. */
+async function sweep(folder: string): Promise<void> {
+  for (const name of (await readdir(folder)).filter(isTemporary)) {
+    const path = join(folder, name);
+    if (Date.now() - (await stat(path)).mtimeMs > staleMs) await rm(path);
+  }
+}
+
+/** The file that a link leads to, also when that is still to be made. */
+const fileBehind = (path: string): Promise<string> =>
+  realpath(path).catch(() =>
+    readlink(path).then(
+      (target) => resolve(dirname(path), target),
+      () => path,
+    ),
+  );
+
+/** The rights that the file has, if it is there; a rename would not mind that it is read-only. */
+async function writableMode(path: string): Promise<number | undefined> {
+  const found = await stat(path).catch(() => null);
+  if (!found) return undefined;
+  if ((found.mode & 0o222) === 0) throw new Error("read-only");
+  await access(path, constants.W_OK);
+  return found.mode & 0o777;
+}
 
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the texts of a list the host goes on with its other work.
  */
 export async function replaceFile(path: string, data: string | Uint8Array | Iterable<string>): Promise<void> {
-  writes += 1;
-  const temporary = `${path}.${process.pid}.${writes}.tmp`;
-  await mkdir(dirname(path), { recursive: true });
+  const target = await fileBehind(path);
+  const folder = dirname(target);
+  const mode = await writableMode(target);
+  await ensureFolder(folder);
+  await sweep(folder).catch(() => {});
+  const temporary = join(folder, temporaryName());
   try {
-    const file = await open(temporary, "w");
+    const file = await open(temporary, "wx", mode);
     try {
+      // Past the umask; the file systems of USB sticks have no rights to set.
+      if (mode !== undefined) await file.chmod(mode).catch(() => {});
       const pieces = typeof data === "string" || data instanceof Uint8Array ? [data] : data;
       for (const piece of pieces) await file.appendFile(piece);
       await file.sync();
     } finally {
       await file.close();
     }
-    await rename(temporary, path).catch(async () => {
+    await rename(temporary, target).catch(async () => {
       await pause(retryMs);
-      await rename(temporary, path);
+      await rename(temporary, target);
     });
   } catch (error) {
     await rm(temporary, { force: true });

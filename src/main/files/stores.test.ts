@@ -20,15 +20,17 @@ afterEach(async () => {
 test("a snapshot keeps the page and the board's text only", async () => {
   const store = createSnapshotStore(path);
   expect(await store.load()).toBeNull();
+  store.setPart("all", "{}");
+  store.setPart("empty", "");
   for (const [currentIndex, kept] of [
     [2.7, 2],
     [-3, 0],
-    ["4", 0],
-  ]) {
-    await store.save({ currentIndex, json: "{}", more: 1 });
+    [Number.NaN, 0],
+  ] as const) {
+    await store.saveParts(currentIndex, ["all"]);
     expect(await readFile(path, "utf8")).toBe(`{"currentIndex":${kept},"json":"{}"}`);
   }
-  await store.save({ currentIndex: 1, json: "" });
+  await store.saveParts(1, ["empty"]);
   expect(await store.load()).toEqual({ currentIndex: 0, json: "{}" });
   await Promise.all([store.delete(), store.delete()]);
   expect(await store.load()).toBeNull();
@@ -49,7 +51,7 @@ test("a snapshot is put together from parts, of which later ones replace earlier
   expect(await store.load()).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
 });
 
-test("a broken snapshot counts as none", async () => {
+test("a broken snapshot counts as none, but not one that can't be read now", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const store = createSnapshotStore(path);
   await mkdir(join(folder, "data"));
@@ -57,6 +59,9 @@ test("a broken snapshot counts as none", async () => {
     await writeFile(path, text);
     expect(await store.load()).toBeNull();
   }
+  await rm(path);
+  await mkdir(path);
+  await expect(store.load()).rejects.toThrow();
 });
 
 test("the preview width is kept in its range beside keys of other versions", async () => {

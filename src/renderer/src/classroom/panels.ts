@@ -42,6 +42,8 @@ const staysBeside: Partial<Record<PanelName, readonly PanelName[]>> = {
 export interface Panels {
   add(name: PanelName, panel: Panel): void;
   makeRoomFor(opening: PanelName): void;
+  /** Tells whether it was open. */
+  close(name: PanelName): boolean;
   /** Everything but a running timer, before file work, the desktop and quitting. */
   closeAll(): void;
   /** The same, but pinned panels stay. */
@@ -66,6 +68,7 @@ export function createPanels(): Panels {
     makeRoomFor(opening) {
       close((name) => name === opening || (staysBeside[opening]?.includes(name) ?? false));
     },
+    close: (closing) => close((name) => name !== closing),
     closeAll() {
       close((name) => name === "timer");
     },

@@ -9,14 +9,14 @@ import { createPenTool } from "../ink/penTool.ts";
 import { type BoardView, createView } from "../ink/view.ts";
 import type { Tool } from "./commands.ts";
 import { createLaserLayer, type LaserLayer } from "./input/laser.ts";
-import { bindInput } from "./input/pointerInput.ts";
+import { bindInput, type PointerTakers } from "./input/pointerInput.ts";
 import { type BoardSelection, createSelection } from "./input/selection.ts";
-import { noInstruments, noShapes } from "./laterTools.ts";
 import type { BoardSettings } from "./settings.ts";
 
 export interface SurfaceHost {
   settings: BoardSettings;
   tool(): Tool;
+  takers: Readonly<PointerTakers>;
   /** A press on the board, before it goes anywhere. */
   onPress(): void;
   /** Another page may come into view with the next paint. */
@@ -51,7 +51,7 @@ export interface Surface {
 
 const layer = (id: string) => document.querySelector<HTMLCanvasElement>(`canvas#${id}`)!;
 
-export function createSurface({ settings, tool, onPress, beforePaint }: SurfaceHost): Surface {
+export function createSurface({ settings, tool, takers, onPress, beforePaint }: SurfaceHost): Surface {
   const doc = createDocument();
   const history = createHistory();
   const canvas = layer("wet");
@@ -91,8 +91,7 @@ export function createSurface({ settings, tool, onPress, beforePaint }: SurfaceH
     view,
     laser,
     selection,
-    shape: noShapes,
-    ruler: noInstruments,
+    takers,
     onBoardDown: onPress,
     commitTexts: texts.commit,
   });

@@ -56,6 +56,8 @@ export interface PageTextEditor {
   begin(item: PageText): void;
   /** Ends the editing and keeps what was typed. */
   commit(): void;
+  /** The document as a commit would leave it now, while the editing goes on. */
+  withTyped(): BoardDocument;
   paint(): void;
   /** After a change of language. */
   apply(): void;
@@ -80,12 +82,26 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     field.setSelectionRange(field.value.length, field.value.length);
   }
 
+  function typedText({ item, fontSize }: Edit): PageText {
+    const { fresh: _, ...kept } = item;
+    return { ...kept, fontSize, text: normalizeLineEnds(field.value) };
+  }
+
+  function withTyped(): BoardDocument {
+    if (!edit) return doc;
+    const { item } = edit;
+    const typed = shrinkToLongestLine(typedText(edit));
+    const kept = item.fresh && typed.text.trim() === "" ? [] : [typed];
+    const page = currentPage(doc);
+    const texts = page.texts.flatMap((other) => (other === item ? kept : other));
+    return { ...doc, pages: doc.pages.with(doc.pageIndex, { ...page, texts }) };
+  }
+
   /** Hides the field and answers what was edited. The state goes first, since hiding takes the focus. */
   function close(): { item: PageText; typed: PageText } | undefined {
     if (!edit) return undefined;
-    const { item, fontSize } = edit;
-    const { fresh: _, ...kept } = item;
-    const typed = { ...kept, fontSize, text: normalizeLineEnds(field.value) };
+    const { item } = edit;
+    const typed = typedText(edit);
     edit = undefined;
     field.hidden = true;
     field.value = "";
@@ -248,6 +264,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     },
 
     commit,
+    withTyped,
     paint,
     apply: paint,
   };

@@ -4,9 +4,10 @@ import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
 import { text } from "../../language.ts";
 import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
+import { createKeeper, type Keeper } from "../../storage/keeper.ts";
 import { ask } from "../../ui/prompt.ts";
 import { createFileActions, type FileActions } from "./fileActions.ts";
-import { createSession, type Session } from "./session.ts";
+import { offerSession } from "./sessionOffer.ts";
 
 vi.mock("../../ui/prompt.ts", () => ({ ask: vi.fn() }));
 vi.mock("../../export/pdf.ts", () => ({ pagesToPdf: async () => new Uint8Array([1]) }));
@@ -22,7 +23,7 @@ let stored: SessionSnapshot | null;
 const parts = new Map<string, string>();
 let doc: BoardDocument;
 let files: FileActions;
-let session: Session;
+let keeper: Keeper;
 const api = {
   pickSave: vi.fn<(currentFile: string) => Promise<SaveTarget | null>>(),
   writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
@@ -31,11 +32,13 @@ const api = {
   sessionPart: vi.fn<(key: string, text: string) => Promise<void>>(),
   sessionSave: vi.fn<(currentIndex: number, keys: readonly string[]) => Promise<void>>(),
   sessionExists: async () => stored !== null,
-  sessionLoad: async () => stored,
+  sessionLoad: vi.fn<() => Promise<SessionSnapshot | null>>(),
   sessionDelete: async () => {
     stored = null;
   },
   holdExit: vi.fn(),
+  onExitRequested: () => () => {},
+  quit: vi.fn(),
 };
 
 const strokeAt = (x: number): Stroke => ({
@@ -72,8 +75,15 @@ function startPage(): void {
     closeChrome() {},
     replaceWith: (next) => replaceDocument(doc, next),
   });
-  session = createSession({ api, doc, canvas, files, closeChrome() {} });
-  session.noteCanvas();
+  keeper = createKeeper({
+    api,
+    canvas,
+    pageCap: 100,
+    work: () => doc,
+    async beforeExit() {},
+    mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
+  });
+  keeper.noteCanvas();
 }
 
 beforeEach(() => {
@@ -81,6 +91,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = null;
   api.cancelSave.mockResolvedValue();
+  api.sessionLoad.mockImplementation(async () => stored);
   parts.clear();
   api.sessionPart.mockImplementation(async (key, text) => {
     parts.set(key, text);
@@ -91,8 +102,18 @@ beforeEach(() => {
   startPage();
 });
 
+const offer = () => offerSession(keeper, files);
+const storedInk = () => inkOf(readQuillet(stored!.json, 1280, 720)!.document);
+
+/** Whether the program ends. */
+async function exit(): Promise<boolean> {
+  api.quit.mockClear();
+  await keeper.exit();
+  return api.quit.mock.calls.length === 1;
+}
+
 async function exitAndStart(): Promise<void> {
-  expect(await session.captureExit()).toBe(true);
+  expect(await exit()).toBe(true);
   startPage();
 }
 
@@ -100,16 +121,16 @@ it("offers the work of the last session until somebody declines it", async () =>
   Object.assign(doc, { pageIndex: 1, pages: pagesOf([10], [20, 30], []) });
   await exitAndStart();
   answer("yes");
-  await session.offer();
+  await offer();
   expect(inkOf(doc)).toEqual([[10], [20, 30], []]);
   expect(doc.pageIndex).toBe(1);
   await exitAndStart();
   answer("no");
-  await session.offer();
+  await offer();
   expect(inkOf(doc)).toEqual([[]]);
   await exitAndStart();
   const asked = answer();
-  await session.offer();
+  await offer();
   expect(asked).toEqual([]);
 });
 
@@ -117,13 +138,13 @@ it("asks about ink that came before the answer, and goes back to the offer", asy
   stored = { currentIndex: 0, json: fileOf([10]) };
   doc.pages = pagesOf([99]);
   const asked = answer("yes", "cancel", "yes", "discard");
-  await session.offer();
+  await offer();
   expect(asked).toHaveLength(4);
   expect(inkOf(doc)).toEqual([[10]]);
 });
 
 it("loses no more than half a minute when the program dies", async () => {
-  await session.offer();
+  await offer();
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
   api.sessionPart.mockClear();
@@ -134,7 +155,7 @@ it("loses no more than half a minute when the program dies", async () => {
   expect(api.sessionSave).toHaveBeenCalledTimes(2);
   startPage();
   answer("yes");
-  await session.offer();
+  await offer();
   expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
 });
 
@@ -144,22 +165,21 @@ it.each([
 ])("loses neither session when the program dies before or after the answer: $choice", async (answered) => {
   const { choice, shown } = answered;
   stored = { currentIndex: 0, json: fileOf([10], [20]) };
-  const last = () => inkOf(readQuillet(stored!.json, 1280, 720)!.document);
   let decide = (_choice: string) => {};
   vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (decide = resolve)));
-  void session.offer();
+  void offer();
   doc.pages = pagesOf([98]);
   await vi.advanceTimersByTimeAsync(31_000);
   doc.pages = pagesOf([99]);
   await vi.advanceTimersByTimeAsync(31_000);
-  expect(last()).toEqual([[10], [20], [99]]);
+  expect(storedInk()).toEqual([[10], [20], [99]]);
   answer("discard");
   decide(choice);
   await vi.advanceTimersByTimeAsync(0);
   expect(inkOf(doc)).toEqual(shown);
-  expect(last()).toEqual([[10], [20], [99]]);
+  expect(storedInk()).toEqual([[10], [20], [99]]);
   await vi.advanceTimersByTimeAsync(31_000);
-  expect(last()).toEqual(shown);
+  expect(storedInk()).toEqual(shown);
 });
 
 it("keeps a session that nobody has decided about, also beside new ink", async () => {
@@ -168,9 +188,50 @@ it("keeps a session that nobody has decided about, also beside new ink", async (
   doc.pages = pagesOf([99]);
   await exitAndStart();
   answer("yes");
-  await session.offer();
+  await offer();
   expect(inkOf(doc)).toEqual([[10], [20], [99]]);
   expect(doc.pageIndex).toBe(2);
+});
+
+it("does not write over a session that could not be read, and reads it again", async () => {
+  stored = { currentIndex: 0, json: fileOf([10]) };
+  api.sessionLoad.mockRejectedValueOnce(new Error("busy"));
+  vi.mocked(ask).mockReturnValueOnce(new Promise(() => {}));
+  void offer();
+  doc.pages = pagesOf([99]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(storedInk()).toEqual([[10]]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(storedInk()).toEqual([[10], [99]]);
+  doc.pages = pagesOf([]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(storedInk()).toEqual([[10]]);
+});
+
+it("asks about ink that is written while the last session loads", async () => {
+  stored = { currentIndex: 0, json: fileOf([10]) };
+  api.sessionLoad.mockImplementationOnce(async () => {
+    doc.pages = pagesOf([99]);
+    return stored;
+  });
+  const asked = answer("yes", "cancel", "no");
+  await offer();
+  expect(asked).toHaveLength(3);
+  expect(inkOf(doc)).toEqual([[99]]);
+});
+
+it.each([
+  { name: "a blank page makes room", first: [], end: [[99], [500]] },
+  { name: "today's ink joins the last page", first: [7], end: [[98], [99, 500]] },
+])("keeps a full session and new ink within 100 pages: $name", async ({ first, end }) => {
+  stored = { currentIndex: 0, json: fileOf(first, ...Array.from({ length: 99 }, (_, index) => [index + 1])) };
+  doc.pages = pagesOf([500]);
+  await exitAndStart();
+  answer("yes");
+  await offer();
+  expect(doc.pages).toHaveLength(100);
+  expect(inkOf(doc).slice(-2)).toEqual(end);
+  expect(doc.pageIndex).toBe(99);
 });
 
 it.each([
@@ -180,9 +241,9 @@ it.each([
   doc.pages = pagesOf([10]);
   api.sessionSave.mockRejectedValue(new Error("disk full"));
   const asked = answer(choice);
-  expect(await session.captureExit()).toBe(leaves);
+  expect(await exit()).toBe(leaves);
   expect(asked).toEqual([text("message.save_fail_title")]);
-  expect(api.holdExit).toHaveBeenCalledOnce();
+  expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
 });
 
 it.each([

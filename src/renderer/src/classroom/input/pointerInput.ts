@@ -32,6 +32,13 @@ export interface PenGuide {
   end(pointerId: number): void;
 }
 
+/** The tools that may take a pointer before pen and eraser do; they join the page after the input is bound. */
+export interface PointerTakers {
+  /** `active` while the next drag draws a shape. */
+  shape?: PointerTaker & { active(): boolean; cancel(): void };
+  ruler?: PenGuide;
+}
+
 export interface PointerInputHost {
   getTool(): Tool;
   pen: PenTool;
@@ -44,8 +51,7 @@ export interface PointerInputHost {
   laser: Pick<LaserLayer, "begin" | "move" | "end" | "clear">;
   /** Also told of moves while nothing is down, for the cursor. */
   selection: PointerTaker & { clear(): void };
-  shape: PointerTaker & { cancel(): void };
-  ruler: PenGuide;
+  takers: Readonly<PointerTakers>;
   /** On every accepted press, before it goes anywhere. */
   onBoardDown(): void;
   commitTexts(): void;
@@ -74,7 +80,7 @@ interface Held {
 
 /** Routes mouse, touch and screen pens on the board to what they act on. */
 export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): PointerInput {
-  const { pen, ink, eraser, doc, history, settings, view, laser, selection, shape, ruler } = host;
+  const { pen, ink, eraser, doc, history, settings, view, laser, selection, takers } = host;
   const held = new Map<number, Held>();
   const screenGrace = createEraserGrace();
   /** The erasers that are down at the same time share an undo step. */
@@ -154,13 +160,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   /** The samples along an instrument's edge, or null where an instrument lies in the way. */
   function guided(pointerId: number, samples: StrokePoint[], size: number): StrokePoint[] | null {
     const first = samples[0]!;
-    if (ruler.blocks(first)) return null;
-    ruler.begin(pointerId, first, penWidth(size, first.pressure) / 2);
+    if (takers.ruler?.blocks(first)) return null;
+    takers.ruler?.begin(pointerId, first, penWidth(size, first.pressure) / 2);
     return follow(pointerId, samples);
   }
 
   function follow(pointerId: number, samples: StrokePoint[]): StrokePoint[] {
-    if (!ruler.tracking(pointerId)) return samples;
+    const { ruler } = takers;
+    if (!ruler?.tracking(pointerId)) return samples;
     return samples.map((sample) => ruler.follow(pointerId, sample));
   }
 
@@ -168,7 +175,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function roleOf(event: PointerEvent): Role | null {
     const { pointerId } = event;
     const tool = host.getTool();
-    if (shape.down(event)) return { kind: "shape" };
+    if (takers.shape?.down(event)) return { kind: "shape" };
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : null;
     const samples = samplesAt(event);
     if (tool === "eraser") return startEraser(samples, false);
@@ -219,7 +226,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     const { role } = pointer;
     switch (role.kind) {
       case "shape":
-        shape.move(event);
+        takers.shape?.move(event);
         break;
       case "selection":
         selection.move(event);
@@ -250,7 +257,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     const samples = lifted ? samplesAt(event) : [];
     switch (role.kind) {
       case "shape":
-        shape.up(end);
+        takers.shape?.up(end);
         break;
       case "selection":
         selection.up(end);
@@ -260,7 +267,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         break;
       case "pen":
         ink.up(String(pointerId), follow(pointerId, samples));
-        ruler.end(pointerId);
+        takers.ruler?.end(pointerId);
         break;
       case "highlighter":
         finishHighlighter(pointerId, role.stroke, samples);
@@ -285,13 +292,13 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function clear(): void {
-    for (const pointerId of held.keys()) ruler.end(pointerId);
+    for (const pointerId of held.keys()) takers.ruler?.end(pointerId);
     held.clear();
     erasing = {};
     ink.clear();
     pen.clear();
     laser.clear();
-    shape.cancel();
+    takers.shape?.cancel();
     selection.clear();
     redraw();
   }

@@ -1,6 +1,6 @@
 import { mountToolbarIcons } from "../../ui/icons.ts";
 import { swallowClick } from "../../ui/pressOutside.ts";
-import type { CommandName, Tool } from "../commands.ts";
+import type { Tool } from "../commands.ts";
 import type { Panels } from "../panels.ts";
 import "./tool.css";
 import "./toolbar.css";
@@ -37,7 +37,6 @@ export interface Toolbar {
   paint(): void;
   /** What a press on the button of that name does; the anchor is where its menu opens. */
   activate(name: string, anchor: Element): void;
-  button(name: CommandName): HTMLElement;
 }
 
 export function bindToolbar(toolbar: HTMLElement, host: ToolbarHost): Toolbar {
@@ -111,11 +110,7 @@ export function bindToolbar(toolbar: HTMLElement, host: ToolbarHost): Toolbar {
   });
   paint();
 
-  return {
-    paint,
-    activate,
-    button: (name) => buttonOf(toolbar, name),
-  };
+  return { paint, activate };
 }
 
 /** Puts the page buttons on the left and the menu on the right, or back. */

@@ -17,8 +17,6 @@ export interface HidChrome {
   apply(): void;
   /** Follows the page shown and the zoom. */
   refresh(): void;
-  /** Whether any board has a place on the screen. */
-  layoutActive(): boolean;
   setLocked(on: boolean): void;
 }
 
@@ -85,7 +83,6 @@ export function createHidChrome(host: HidChromeHost): HidChrome {
   return {
     apply: paintBadge,
     refresh,
-    layoutActive,
     setLocked(on) {
       locked = on;
       paintBadge();

@@ -8,6 +8,7 @@ import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { mapInto, type SlotRect } from "../../writingBoards/layout.ts";
 import { autoErase } from "../contactSize.ts";
+import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 import { createIdentify } from "./identify.ts";
@@ -24,10 +25,7 @@ export interface HidHostOptions extends BoardPlaceHost {
   writingPage(): boolean;
   showWritingPage(): void;
   followZoom(deviceIndex: number): void;
-  aiSnip: {
-    active(): boolean;
-    feed(contactId: number, x: number, y: number, pressed: boolean): void;
-  };
+  aiSnip: BoardSnip;
 }
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */

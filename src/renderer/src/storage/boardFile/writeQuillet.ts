@@ -172,9 +172,7 @@ function* pageParts(start: string, page: BoardPage, board: Size): Generator<Omit
     },
   };
   yield* listParts(',"Images":[', images, writeImage, 1);
-  // A text that is being typed for the first time is not there yet.
-  const written = texts.filter(({ fresh }) => !fresh);
-  yield* listParts('],"Texts":[', written, writeText, 100);
+  yield* listParts('],"Texts":[', texts, writeText, 100);
   const inked = strokes.filter(({ points }) => points.length > 0);
   yield* listParts('],"Strokes":[', inked, writeStroke, 50);
 }

@@ -1,0 +1,54 @@
+import * as fs from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { findShareFolder } from "../config/sharePlaces.ts";
+import { replaceFile } from "./replaceFile.ts";
+
+vi.mock("node:fs/promises", async (real) => {
+  const module = await real<typeof fs>();
+  return { ...module, mkdir: vi.fn(module.mkdir) };
+});
+
+let folder: string;
+const at = (name: string) => join(folder, name);
+const read = (name: string) => fs.readFile(at(name), "utf8");
+
+beforeEach(async () => {
+  folder = await fs.mkdtemp(join(tmpdir(), "replace-"));
+});
+afterEach(async () => {
+  vi.resetAllMocks();
+  await fs.rm(folder, { recursive: true });
+});
+
+it("writes to the root of a drive, which Windows refuses to make", async () => {
+  vi.mocked(fs.mkdir).mockRejectedValue(Object.assign(new Error("not permitted"), { code: "EPERM" }));
+  await replaceFile(at("a"), "new");
+  expect(await read("a")).toBe("new");
+  expect(await findShareFolder(folder, { desktop: at("desktop"), documents: at("documents") })).toBe(folder);
+});
+
+it.skipIf(process.platform === "win32")("keeps a link to the file and the file's rights", async () => {
+  await fs.writeFile(at("private"), "old", { mode: 0o600 });
+  await fs.symlink("private", at("link"));
+  await replaceFile(at("link"), "new");
+  expect(await read("private")).toBe("new");
+  expect(await fs.readlink(at("link"))).toBe("private");
+  expect((await fs.stat(at("private"))).mode & 0o777).toBe(0o600);
+});
+
+it("refuses a read-only file", async () => {
+  await fs.writeFile(at("a"), "old", { mode: 0o444 });
+  await expect(replaceFile(at("a"), "new")).rejects.toThrow();
+  expect(await read("a")).toBe("old");
+});
+
+it("takes the longest names, and clears away what a killed write left long ago", async () => {
+  const name = `${"课".repeat(82)}.quillet`;
+  const [stale, running] = [".board-0123456789abcdef.tmp", ".board-fedcba9876543210.tmp"];
+  for (const left of [stale, running, "own.tmp"]) await fs.writeFile(at(left), "half");
+  for (const old of [stale, "own.tmp"]) await fs.utimes(at(old), 1, 1);
+  await replaceFile(at(name), "new");
+  expect((await fs.readdir(folder)).sort()).toEqual([running, "own.tmp", name]);
+});

@@ -1,0 +1,83 @@
+import type { BoardHistory } from "../document/history.ts";
+import { whenPageImagesReady } from "../document/images.ts";
+import { addPage, currentPage, turnNext, turnPrev } from "../document/pages.ts";
+import type { ClassroomPage } from "./feature.ts";
+
+/** The commands that work on the document: tools, undo, pages, texts and the selection. */
+export function joinEditing(page: ClassroomPage): void {
+  const { doc, history, surface } = page;
+  const { selection, texts } = surface;
+
+  const step = (travel: BoardHistory["undo"]) => () => {
+    texts.commit();
+    const { pageIndex } = doc;
+    if (!travel(doc)) return;
+    if (doc.pageIndex === pageIndex) page.contentChanged();
+    else page.pageChanged();
+  };
+
+  const turn = (turnPage: typeof turnNext) => () => {
+    surface.finishWork();
+    if (turnPage(doc)) page.pageChanged();
+  };
+
+  function newPage() {
+    surface.finishWork();
+    if (!addPage(doc)) return page.warnMaxPages();
+    history.clear();
+    page.panels.close("pagePreview");
+    page.pageChanged();
+  }
+
+  function clearPage() {
+    surface.finishWork();
+    const shown = currentPage(doc);
+    if (shown.strokes.length + shown.images.length + shown.texts.length > 0) {
+      history.remember(doc);
+      Object.assign(shown, { strokes: [], images: [], texts: [] });
+    }
+    page.pageChanged();
+    page.setTool("pen");
+  }
+
+  function insertText() {
+    const item = texts.create();
+    if (!item) return;
+    page.setTool("select");
+    texts.begin(item);
+  }
+
+  whenPageImagesReady(() => {
+    surface.paintStill();
+    page.tell("onLookChanged");
+  });
+
+  page.add({
+    commands: {
+      select: () => page.setTool("select"),
+      pen: () => page.setTool("pen"),
+      eraser: () => page.setTool("eraser"),
+      undo: step(history.undo),
+      redo: step(history.redo),
+      newPage,
+      prevPage: turn(turnPrev),
+      nextPage: turn(turnNext),
+      clearPage,
+      deletePage: () => void page.pages.remove(doc.pageIndex),
+      text: insertText,
+      selectionRecolor: selection.toggleColors,
+      selectionCopy: selection.copy,
+      selectionDelete: selection.remove,
+      selectionBringToFront: selection.bringToFront,
+      desktop() {
+        page.panels.closeAll();
+        page.api.showDesktop();
+      },
+    },
+    onLanguage() {
+      selection.apply();
+      texts.apply();
+    },
+    onBackground: surface.paintBackground,
+  });
+}

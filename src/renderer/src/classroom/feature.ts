@@ -1,0 +1,106 @@
+/*
+ * How a feature joins the classroom page: a folder of its own with one function, and one line in start.ts.
+ *
+ *   export function joinTimer(page: ClassroomPage): void {
+ *     const timer = createTimerPanel();
+ *     page.add({ commands: { timer: timer.open }, panels: { timer }, onLanguage: timer.apply });
+ *   }
+ *
+ * What one feature needs of another comes as a further argument, or as a hook where the other need not know of it.
+ */
+import type { BoardApi } from "../../../shared/channels.ts";
+import type { HookList } from "../../../shared/hooks.ts";
+import type { BoardDocument } from "../document/document.ts";
+import type { BoardHistory } from "../document/history.ts";
+import type { BoardRoster } from "../writingBoards/roster.ts";
+import type { CommandHandlers, Tool } from "./commands.ts";
+import type { PointerTakers } from "./input/pointerInput.ts";
+import type { PageTurning } from "./pageTurning.ts";
+import type { Panel, PanelName, Panels } from "./panels.ts";
+import type { SaveQueue } from "./saveQueue.ts";
+import type { BoardSettings } from "./settings.ts";
+import type { Surface } from "./surface.ts";
+
+/** What happens on the page. Any feature may hear of it, and may tell of it through `page.tell`. */
+export interface PageHooks {
+  /** Every feature has joined, and the page is laid out. */
+  onStarted(): void;
+  /** Once at the start, and after every change of the language. */
+  onLanguage(): void;
+  /** The window has another size, the layers not yet. */
+  beforeResize(): void;
+  /** Once at the start too. */
+  onResize(): void;
+  /** Another page may come into view with the next paint. */
+  beforePaint(): void;
+  /** A press on the board, before it goes anywhere. */
+  onBoardPress(): void;
+  /** A tool was chosen, perhaps the same again; whatever was armed in its place gives way. */
+  onToolChosen(): void;
+  /** The tool in use is another one, or a shape was armed or disarmed. */
+  onToolChanged(): void;
+  /** Somebody other than the pen menu changed the ink's settings. */
+  onInkChanged(): void;
+  /** Another page is in view, or pages came or went. */
+  onPagesChanged(): void;
+  /** The same pages look otherwise. */
+  onLookChanged(): void;
+  /** The board has another colour or grid. */
+  onBackground(): void;
+  /** A file or the last session has taken the place of the document. */
+  onDocumentReplaced(): void;
+  /** Also at the start: whether the toolbar's sides have changed places. */
+  onMirror(mirrored: boolean): void;
+  /** The AI key of a writing board was pressed. */
+  onAiKey(): void;
+  /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
+  beforeExit(): void | Promise<void>;
+}
+
+/** What takes the writing boards' contacts while a region is chosen for the AI. */
+export interface BoardSnip {
+  active(): boolean;
+  feed(contactId: number, x: number, y: number, pressed: boolean): void;
+}
+
+/** Who comes before pen and eraser when something touches the board. */
+export interface Takers extends PointerTakers {
+  aiSnip?: BoardSnip;
+}
+
+export interface Feature extends Partial<PageHooks> {
+  commands?: CommandHandlers;
+  /** panels.ts says which of them make room for which. */
+  panels?: Partial<Record<PanelName, Panel>>;
+  takers?: Takers;
+}
+
+/** What every feature finds on the page. */
+export interface ClassroomPage extends SaveQueue {
+  api: BoardApi;
+  settings: BoardSettings;
+  surface: Surface;
+  doc: BoardDocument;
+  history: BoardHistory;
+  roster: BoardRoster;
+  pages: PageTurning;
+  panels: Omit<Panels, "add">;
+  takers: Readonly<Takers>;
+  add(feature: Feature): void;
+  tell: HookList<PageHooks>["call"];
+  /** Runs a ready command; any other name does nothing. */
+  run(name: string): void;
+  tool(): Tool;
+  setTool(tool: Tool): void;
+  /** Back to the ink that was in use before the laser, if that is in use. */
+  leaveLaser(): void;
+  /** Whether writing boards use the first page. */
+  boardsPlaced(): boolean;
+  /** Another page is in view: drops live ink and selection, and repaints. */
+  pageChanged(): void;
+  /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */
+  contentChanged(): void;
+  /** Keeps what is being written and typed, and closes the panels: before file work and the exit. */
+  closeChrome(): void;
+  warnMaxPages(): void;
+}

@@ -1,0 +1,55 @@
+import { maxPages, replaceDocument } from "../../document/pages.ts";
+import { createKeeper } from "../../storage/keeper.ts";
+import type { ClassroomPage } from "../feature.ts";
+import { createFileActions } from "./fileActions.ts";
+import { offerSession } from "./sessionOffer.ts";
+
+/** Opening and saving, the work from one start to the next, and the exit. */
+export function joinFiles(page: ClassroomPage): void {
+  const { api, doc, settings, closeChrome } = page;
+  const { canvas } = page.surface;
+  const files = createFileActions({
+    api,
+    doc,
+    canvas,
+    color: () => settings.boardColor,
+    grid: () => settings.boardGrid,
+    closeChrome,
+    replaceWith(next) {
+      const before = { ...doc };
+      page.surface.texts.commit();
+      try {
+        replaceDocument(doc, next);
+        page.pageChanged();
+      } catch (error) {
+        replaceDocument(doc, before);
+        page.pageChanged();
+        throw error;
+      }
+      page.history.clear();
+      page.tell("onDocumentReplaced");
+    },
+  });
+  const keeper = createKeeper({
+    api,
+    canvas,
+    pageCap: maxPages,
+    work: page.surface.texts.withTyped,
+    async beforeExit() {
+      await Promise.allSettled(page.tell("beforeExit"));
+      closeChrome();
+    },
+    mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
+    beforeQuit: page.flush,
+  });
+
+  page.add({
+    commands: {
+      open: () => void files.open(),
+      save: () => void files.save(),
+      exit: () => void keeper.exit(),
+    },
+    onStarted: () => void offerSession(keeper, files),
+    beforeResize: keeper.noteCanvas,
+  });
+}

@@ -1,0 +1,43 @@
+import { text } from "../../language.ts";
+import type { Keeper } from "../../storage/keeper.ts";
+import { notify } from "../../ui/notice.ts";
+import { ask } from "../../ui/prompt.ts";
+import { type FileActions, openFailed } from "./fileActions.ts";
+
+const askToRestore = () =>
+  ask({
+    title: text("meeting.session.load_title"),
+    body: text("meeting.session.load_prompt"),
+    mark: "question",
+    choices: [
+      { id: "yes", label: text("common.yes") },
+      { id: "no", label: text("common.no") },
+    ],
+    focus: "yes",
+    // A hand that rests on the board must not throw yesterday's work away.
+    outside: false,
+  });
+
+/** Offers what the last session left, until the user has taken or declined it. */
+export async function offerSession(
+  keeper: Keeper,
+  files: Pick<FileActions, "mayDropWork" | "show">,
+): Promise<void> {
+  if (!(await keeper.start())) return;
+  while ((await askToRestore()) === "yes") {
+    // Before the look at the board: a large session takes seconds, and people write meanwhile.
+    const last = await keeper.loadLast().catch(() => "later" as const);
+    if (last === null) return notify(...openFailed);
+    if (last === "later") {
+      await notify(...openFailed);
+    } else if (await files.mayDropWork("meeting.session.load_title")) {
+      try {
+        files.show(last);
+        return keeper.tookLast();
+      } catch {
+        return notify(...openFailed);
+      }
+    }
+  }
+  await keeper.dropLast();
+}

@@ -1,0 +1,91 @@
+import type { BoardApi } from "../../../shared/channels.ts";
+import { createHookList } from "../../../shared/hooks.ts";
+import { maxPages } from "../document/pages.ts";
+import { notify } from "../ui/notice.ts";
+import { createBoardRoster } from "../writingBoards/roster.ts";
+import { createCommands, type Tool } from "./commands.ts";
+import type { ClassroomPage, PageHooks, Takers } from "./feature.ts";
+import { createPageTurning } from "./pageTurning.ts";
+import { createPanels, type PanelName } from "./panels.ts";
+import { createSaveQueue } from "./saveQueue.ts";
+import type { BoardSettings } from "./settings.ts";
+import { createSurface } from "./surface.ts";
+
+/** The page before any feature has joined it: one can write on it. */
+export function createClassroomPage(api: BoardApi, settings: BoardSettings): ClassroomPage {
+  const hooks = createHookList<PageHooks>();
+  const tell = hooks.call;
+  const commands = createCommands();
+  const panels = createPanels();
+  const takers: Takers = {};
+  const saveQueue = createSaveQueue(api.saveConfig);
+  const roster = createBoardRoster(api);
+  let tool: Tool = "pen";
+
+  const surface = createSurface({
+    settings,
+    takers,
+    tool: () => tool,
+    onPress: () => tell("onBoardPress"),
+    beforePaint: () => tell("beforePaint"),
+  });
+  const { doc, history, finishWork } = surface;
+  const boardsPlaced = () => roster.current().boards.some(({ position }) => position > 0);
+
+  function pageChanged() {
+    surface.release();
+    surface.paint();
+    tell("onPagesChanged");
+  }
+
+  function leaveLaser() {
+    if (settings.inkTool !== "laser") return;
+    surface.laser.clear();
+    settings.inkTool = settings.inkBeforeLaser;
+    saveQueue.persist({ inkTool: settings.inkTool });
+    tell("onInkChanged");
+  }
+
+  return {
+    ...saveQueue,
+    api,
+    settings,
+    surface,
+    doc,
+    history,
+    roster,
+    pages: createPageTurning({ doc, history, finishWork, documentChanged: pageChanged, boardsPlaced }),
+    panels,
+    takers,
+    add(feature) {
+      hooks.add(feature);
+      commands.add(feature.commands ?? {});
+      Object.assign(takers, feature.takers);
+      for (const [name, panel] of Object.entries(feature.panels ?? {})) panels.add(name as PanelName, panel);
+    },
+    tell,
+    run: commands.run,
+    tool: () => tool,
+    setTool(next) {
+      surface.texts.commit();
+      tell("onToolChosen");
+      if (next !== "pen") leaveLaser();
+      if (next !== "select") surface.selection.clear();
+      tool = next;
+      tell("onToolChanged");
+    },
+    leaveLaser,
+    boardsPlaced,
+    pageChanged,
+    contentChanged() {
+      surface.selection.clear();
+      surface.paint();
+      tell("onPagesChanged");
+    },
+    closeChrome() {
+      finishWork();
+      panels.closeAll();
+    },
+    warnMaxPages: () => void notify("message.max_pages_reached", { args: [maxPages] }),
+  };
+}

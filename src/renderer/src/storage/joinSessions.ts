@@ -1,0 +1,31 @@
+import type { BoardDocument, BoardPage } from "../document/document.ts";
+import { documentHasContent } from "./boardFile/index.ts";
+
+const isBlank = (page: BoardPage) => !documentHasContent({ pageIndex: 0, pages: [page] });
+
+/** The document with no more pages than a board takes: blank pages go first, then the last ones become one. */
+export function withinPages(work: BoardDocument, pageCap: number): BoardDocument {
+  const pages = [...work.pages];
+  let { pageIndex } = work;
+  for (let index = pages.length - 1; index >= 0 && pages.length > pageCap; index--) {
+    if (!isBlank(pages[index]!)) continue;
+    pages.splice(index, 1);
+    if (pageIndex > index) pageIndex--;
+  }
+  if (pages.length > pageCap) {
+    const last = pages.splice(pageCap - 1);
+    pages.push({
+      ...last[0]!,
+      strokes: last.flatMap(({ strokes }) => strokes),
+      images: last.flatMap(({ images }) => images),
+      texts: last.flatMap(({ texts }) => texts),
+    });
+  }
+  return { ...work, pages, pageIndex: Math.min(pageIndex, pages.length - 1) };
+}
+
+/** Today's pages behind those of the last session. */
+export function joinSessions(last: BoardDocument, today: BoardDocument, pageCap: number): BoardDocument {
+  const pages = [...last.pages, ...today.pages];
+  return withinPages({ ...last, ...today, pages, pageIndex: last.pages.length + today.pageIndex }, pageCap);
+}

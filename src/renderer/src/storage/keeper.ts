@@ -1,0 +1,185 @@
+/*
+ * Keeps the work on a board from one start of the program to the next, in both editions: it is stored every half
+ * minute and at the exit. What the last session stored is never written over before the user has decided about it;
+ * until then today's work is stored behind it.
+ */
+import type { BoardApi } from "../../../shared/channels.ts";
+import type { SessionSnapshot } from "../../../shared/files.ts";
+import type { BoardDocument } from "../document/document.ts";
+import { sameValue } from "../document/pages.ts";
+import { boardBox } from "../document/zoom.ts";
+import type { Size } from "./boardFile/format.ts";
+import { documentHasContent, fileParts, readQuillet } from "./boardFile/index.ts";
+import { joinSessions, withinPages } from "./joinSessions.ts";
+
+export interface KeeperHost {
+  api: Pick<
+    BoardApi,
+    | "sessionPart"
+    | "sessionSave"
+    | "sessionExists"
+    | "sessionLoad"
+    | "sessionDelete"
+    | "holdExit"
+    | "onExitRequested"
+    | "quit"
+  >;
+  /** Its layout size is the board area. */
+  canvas: HTMLCanvasElement;
+  pageCap: number;
+  /** The document as it is to be stored now. */
+  work(): BoardDocument;
+  /** Ends what is going on, so that `work` holds all of it. */
+  beforeExit(): Promise<unknown>;
+  /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */
+  mayLoseWork(): Promise<boolean>;
+  /** The work is stored; the program ends when this has settled. */
+  beforeQuit?(): Promise<unknown>;
+}
+
+export interface Keeper {
+  /** Remembers the board area's size while it is a usable one. */
+  noteCanvas(): void;
+  /** Begins to store; tells at once whether the last session has left something. */
+  start(): Promise<boolean>;
+  /** What the last session left; null when that is nothing or broken. Fails while it can't be read. */
+  loadLast(): Promise<BoardDocument | null>;
+  /** The last session is on the board now. */
+  tookLast(): void;
+  /** The user doesn't want the last session. */
+  dropLast(): Promise<void>;
+  /** Stores the work and ends the program, once, whoever asks how often. */
+  exit(): Promise<void>;
+}
+
+/** Below this a window is on its way in or out, and its size says nothing about the board. */
+const leastSide = 64;
+
+/** A crash or a power cut costs no more work than this. */
+const keepMs = 30_000;
+
+export function createKeeper(host: KeeperHost): Keeper {
+  const { api, canvas, pageCap } = host;
+  let lastSize: Size | undefined;
+  let undecided = true;
+  let lastWork: Promise<BoardDocument | null> | undefined;
+  let leaving = false;
+  let keeping: Promise<void> | undefined;
+  /** What the parts of the text that the host has are made of. */
+  const handedOver = new Map<string, readonly unknown[]>();
+  /** Page in view and parts as stored; nothing while a part has changed since. */
+  let stored = "";
+
+  function noteCanvas() {
+    const size = boardBox(canvas);
+    if (Math.min(size.width, size.height) >= leastSide) lastSize = size;
+  }
+
+  function read(session: SessionSnapshot | null): BoardDocument | null {
+    const { width, height } = lastSize ?? boardBox(canvas);
+    try {
+      const file = session && readQuillet(session.json, width, height, Number.POSITIVE_INFINITY);
+      return file ? withinPages({ ...file.document, pageIndex: session.currentIndex }, pageCap) : null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** Once the host has answered it is not asked again: it soon has today's work behind the last session's. */
+  function loadLast(): Promise<BoardDocument | null> {
+    lastWork ??= api.sessionLoad().then(read, (error) => {
+      lastWork = undefined;
+      throw error;
+    });
+    return lastWork;
+  }
+
+  /** Hands over what has changed since the last time and has the host store the whole, unless `stop` says so. */
+  async function store(work: BoardDocument, { width, height }: Size, stop: () => boolean): Promise<void> {
+    // All at once, since people write on meanwhile.
+    const { pageIndex } = work;
+    const parts = [...fileParts(work, width, height)];
+    for (const { key, of, text } of parts) {
+      if (sameValue(handedOver.get(key), of)) continue;
+      if (stop()) return;
+      stored = "";
+      await api.sessionPart(key, text());
+      handedOver.set(key, of);
+    }
+    const keys = parts.map(({ key }) => key);
+    const now = `${pageIndex} ${keys}`;
+    if (now === stored || stop()) return;
+    await api.sessionSave(pageIndex, keys);
+    stored = now;
+  }
+
+  /** The board, behind the last session's pages while those wait; nothing when the file can stay as it is. */
+  async function sessionNow(): Promise<BoardDocument | null> {
+    const written = () => documentHasContent(host.work());
+    // Ink that was stored behind the last session's and then erased has to leave the file again.
+    const waiting = undecided && (written() || handedOver.size > 0) ? await loadLast() : null;
+    if (waiting && undecided) return written() ? joinSessions(waiting, host.work(), pageCap) : waiting;
+    if (!written()) return null;
+    undecided = false;
+    return host.work();
+  }
+
+  async function keep(stop: () => boolean): Promise<boolean> {
+    const session = await sessionNow();
+    if (session && lastSize) await store(session, lastSize, stop);
+    return session !== null;
+  }
+
+  async function storeForExit(): Promise<boolean> {
+    try {
+      await keeping;
+      if (!(await keep(() => false)) && !undecided) await api.sessionDelete().catch(() => {});
+      return true;
+    } catch {
+      api.holdExit(true);
+      return await host.mayLoseWork().finally(() => api.holdExit(false));
+    }
+  }
+
+  async function exit(): Promise<void> {
+    if (leaving) return;
+    leaving = true;
+    await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
+    leaving = await storeForExit();
+    if (!leaving) return;
+    await host.beforeQuit?.().catch(() => {});
+    api.quit();
+  }
+
+  api.onExitRequested(() => void exit());
+
+  return {
+    noteCanvas,
+    async start() {
+      noteCanvas();
+      setInterval(() => {
+        if (leaving) return;
+        keeping ??= keep(() => leaving)
+          .catch(() => {})
+          .then(() => {
+            keeping = undefined;
+          });
+      }, keepMs);
+      const exists = await api.sessionExists().catch(() => false);
+      return exists && undecided;
+    },
+    loadLast,
+    tookLast() {
+      undecided = false;
+    },
+    async dropLast() {
+      undecided = false;
+      // The file may hold today's work too, and stays until that is stored alone.
+      if (documentHasContent(host.work())) return;
+      await keeping;
+      stored = "";
+      await api.sessionDelete().catch(() => {});
+    },
+    exit,
+  };
+}
