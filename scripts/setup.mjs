@@ -77,11 +77,16 @@ function missingPackages(needsChromium, forTests) {
   return [
     needsChromium && !findChromium() && "chromium",
     // File dialogs, which Chromium keeps to itself.
-    needsChromium && hasDisplay && !onPath("zenity") && "zenity",
+    needsChromium && (hasDisplay || forTests) && !onPath("zenity") && "zenity",
     !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
     !hasChineseFont() && "fonts-noto-cjk",
     // The tests show their PDFs to another program.
     forTests && !onPath("pdftoppm") && "poppler-utils",
+    // One test runs on a display, with a window manager, keys and a mouse.
+    forTests && !onPath("Xvfb") && "xvfb",
+    forTests && !onPath("openbox") && "openbox",
+    forTests && !onPath("xdotool") && "xdotool",
+    forTests && !onPath("xprop") && "x11-utils",
   ].filter((name) => name !== false);
 }
 

@@ -114,6 +114,11 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     return (window as unknown as ElectronWindow | undefined) ?? null;
   }
 
+  /** The shell's own; Electron has no such call. */
+  static pageOf(window: BrowserWindow): Promise<PageTarget> {
+    return window.#page;
+  }
+
   get webContents(): WebContents {
     return this.#control.contents;
   }

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -9,6 +10,8 @@ export interface PageTarget {
   session: ProtocolSession;
   /** Settles when the page is gone, whoever closed it. */
   closed: Promise<void>;
+  /** What the desktop knows its window by, where that is an application's. */
+  windowName?: string;
 }
 
 export type PageOptions = Pick<
@@ -176,6 +179,10 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
     }),
   ]);
 
+  // Chromium remembers every name, so the next run takes the same ones.
+  const namePrefix = createHash("sha256").update(options.profile).digest("hex").slice(0, 8);
+  let windowCount = 0;
+
   return {
     headless: options.headless,
     browser,
@@ -186,10 +193,12 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
         );
       }
       // Only a window that Chromium takes for an application's comes without tabs and an address.
-      const args = [...requiredSwitches(options), "--app=data:text/html,"];
+      // Its first address becomes a part of the window's class.
+      const windowName = `${namePrefix}-${++windowCount}-window`;
+      const args = [...requiredSwitches(options), `--app=data:text/html;name=${windowName},`];
       const opened = await pages.next(async () => spawn(program, args, { stdio: "ignore" }));
       await loadFirstPage(opened.session);
-      return opened;
+      return { ...opened, windowName };
     },
     onPopup: pages.onPopup,
     async end() {

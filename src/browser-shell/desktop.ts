@@ -1,46 +1,18 @@
-import { execFile, spawn } from "node:child_process";
-import type { FileFilter } from "electron";
-
-export interface FileQuestion {
-  kind: "open" | "save" | "folder";
-  title?: string | undefined;
-  defaultPath?: string | undefined;
-  filters?: FileFilter[] | undefined;
-}
+import { spawn } from "node:child_process";
+import type { PageTarget } from "./chromium.ts";
+import { type FileQuestion, showFileDialog } from "./fileDialog.ts";
 
 /** The desktop around the program. */
 export interface Desktop {
   /** The chosen files; none when the person cancels. */
-  chooseFiles(question: FileQuestion): Promise<string[]>;
+  chooseFiles(question: FileQuestion, asker?: PageTarget): Promise<string[]>;
   openAddress(address: string): void;
 }
-
-const dialogArguments = ({ kind, title, defaultPath, filters = [] }: FileQuestion): string[] => [
-  "--file-selection",
-  "--separator=\n",
-  ...(title ? [`--title=${title}`] : []),
-  ...(defaultPath ? [`--filename=${defaultPath}`] : []),
-  ...(kind === "save" ? ["--save", "--confirm-overwrite"] : []),
-  ...(kind === "folder" ? ["--directory"] : []),
-  ...filters.map(({ name, extensions }) => {
-    const patterns = extensions.map((extension) => (extension === "*" ? "*" : `*.${extension}`));
-    return `--file-filter=${name} | ${patterns.join(" ")}`;
-  }),
-];
 
 const opener = { win32: "explorer", darwin: "open" }[process.platform as string] ?? "xdg-open";
 
 export const realDesktop: Desktop = {
-  chooseFiles: (question) =>
-    new Promise((resolve) => {
-      const dialog = execFile("zenity", dialogArguments(question), (error, output) => {
-        process.off("exit", close);
-        if (error?.code === "ENOENT") console.error("Files can't be chosen here; install zenity");
-        resolve(output.split("\n").filter(Boolean));
-      });
-      const close = () => dialog.kill();
-      process.once("exit", close);
-    }),
+  chooseFiles: showFileDialog,
   openAddress(address) {
     spawn(opener, [address], { detached: true, stdio: "ignore" })
       .on("error", () => console.error(`No program opens ${address}`))

@@ -29,7 +29,7 @@ const electron: Partial<Record<keyof typeof Electron, unknown>> = {
   app: life.app,
   BrowserWindow,
   clipboard,
-  dialog: createDialog(desktop),
+  dialog: createDialog(desktop, life.app.getName()),
   ipcMain,
   Menu: menu,
   nativeImage,

@@ -10,31 +10,36 @@ import type {
   Shell,
 } from "electron";
 import { BrowserWindow } from "./browserWindow.ts";
-import type { Desktop, FileQuestion } from "./desktop.ts";
+import type { Desktop } from "./desktop.ts";
+import type { FileQuestion } from "./fileDialog.ts";
 import type { Part } from "./part.ts";
 
 /** Dialogs take the window that asks first, or leave it out. */
 const optionsOf = <Options>(first: BaseWindow | Options, second: Options | undefined): Options =>
   second ?? (first as Options);
 
-const question = (
-  kind: FileQuestion["kind"],
-  { title, defaultPath, filters }: OpenDialogOptions | SaveDialogOptions,
-): FileQuestion => ({ kind, title, defaultPath, filters });
-
-export const createDialog = (desktop: Desktop) =>
-  ({
+export function createDialog(desktop: Desktop, appName: string) {
+  async function choose(
+    kind: FileQuestion["kind"],
+    first: unknown,
+    { title = appName, defaultPath, filters }: OpenDialogOptions | SaveDialogOptions,
+  ): Promise<string[]> {
+    const asker = first instanceof BrowserWindow ? await BrowserWindow.pageOf(first) : undefined;
+    return desktop.chooseFiles({ kind, title, defaultPath, filters }, asker);
+  }
+  return {
     async showOpenDialog(first: BaseWindow | OpenDialogOptions, second?: OpenDialogOptions) {
       const options = optionsOf(first, second);
       const folder = options.properties?.includes("openDirectory");
-      const filePaths = await desktop.chooseFiles(question(folder ? "folder" : "open", options));
+      const filePaths = await choose(folder ? "folder" : "open", first, options);
       return { canceled: filePaths.length === 0, filePaths };
     },
     async showSaveDialog(first: BaseWindow | SaveDialogOptions, second?: SaveDialogOptions) {
-      const [filePath = ""] = await desktop.chooseFiles(question("save", optionsOf(first, second)));
+      const [filePath = ""] = await choose("save", first, optionsOf(first, second));
       return { canceled: !filePath, filePath };
     },
-  }) satisfies Part<Dialog>;
+  } satisfies Part<Dialog>;
+}
 
 export const createShell = (desktop: Desktop) =>
   ({

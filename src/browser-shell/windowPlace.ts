@@ -3,6 +3,7 @@ import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
 import type { Protocol } from "./protocol.ts";
+import { removeFrame } from "./x11.ts";
 
 export interface Place {
   visible: boolean;
@@ -42,8 +43,9 @@ export function createWindowPlace(
   let watch: NodeJS.Timeout | undefined;
   let stopped = false;
 
-  const windowId = page.then(async ({ id, session }) => {
+  const windowId = page.then(async ({ id, session, windowName }) => {
     const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: id });
+    if (windowName && !start.frame) await removeFrame(windowName);
     session.on("Page.frameResized", () => watchIn(watchMs.moving));
     if (isAway(place)) await Promise.all([holdPageSize(), reach(windowId, "minimized")]);
     else await applyBounds(windowId);
@@ -77,7 +79,7 @@ export function createWindowPlace(
   async function holdPageSize(): Promise<void> {
     if (headless) return;
     const { width, height } = applied === "fullscreen" || applied === "maximized" ? spread : bounds;
-    const metrics = { width, height, deviceScaleFactor: 0, mobile: false };
+    const metrics = { width, height, deviceScaleFactor: 0, mobile: false, dontSetVisibleSize: true };
     await (await page).session.send("Emulation.setDeviceMetricsOverride", metrics);
   }
 
@@ -108,7 +110,7 @@ export function createWindowPlace(
       if (windowState === "normal" || wasAway) await applyBounds(windowId);
       if (windowState !== "normal") await reach(windowId, windowState);
       applied = windowState;
-      // The frame that the desktop gives a frameless window isn't taken from its page.
+      // Where a frameless window keeps a frame all the same, that isn't taken from its page.
       if (windowState === "normal" && !start.frame) await holdPageSize();
       else if (windowState !== "minimized") await releasePageSize();
     }

@@ -2,7 +2,7 @@ import { app, Menu } from "electron";
 import type { Edition } from "./edition.ts";
 import { text } from "./texts.ts";
 
-/** Only macOS has a menu bar. Its hidden menu makes the editing keys work in text fields. */
+/** Only macOS has a menu bar. Its hidden items make the editing keys work in text fields. */
 export function installAppMenu({ name }: Edition): void {
   if (process.platform !== "darwin") {
     Menu.setApplicationMenu(null);
@@ -19,10 +19,7 @@ export function installAppMenu({ name }: Edition): void {
     "delete",
     "selectAll",
   ] as const;
-  Menu.setApplicationMenu(
-    Menu.buildFromTemplate([
-      { label: name, submenu: [quit] },
-      { label: "Edit", visible: false, submenu: roles.map((role) => ({ role })) },
-    ]),
-  );
+  // macOS builds nothing under a hidden menu, but hidden items of a visible one keep their keys.
+  const editing = roles.map((role) => ({ role, visible: false, acceleratorWorksWhenHidden: true }));
+  Menu.setApplicationMenu(Menu.buildFromTemplate([{ label: name, submenu: [quit, ...editing] }]));
 }

@@ -56,6 +56,7 @@ const boards = lessons.map(
 const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
 // The host loads the library as always and finds these functions in it.
 Object.assign(createRequire(import.meta.url)("node-hid"), { devicesAsync, HIDAsync });
+process.env.HID_LISTING = "library";
 
 async function teach() {
   for (;;) {

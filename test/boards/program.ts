@@ -8,7 +8,7 @@ export async function startWithBoards(traits: Partial<BoardTraits>[], options: P
   const program = await startProgram({
     ...options,
     libraries: { "node-hid": join(import.meta.dirname, "hid.ts") },
-    env: { ...options.env, SIMULATED_BOARDS: JSON.stringify(traits) },
+    env: { ...options.env, HID_LISTING: "library", SIMULATED_BOARDS: JSON.stringify(traits) },
   });
   return { program, boards: program.controls<BoardControls>() };
 }

@@ -32,6 +32,8 @@ export interface ProgramOptions {
   edition?: "classroom" | "meeting";
   /** In pixels, of which a page sees as many less as the scale says. */
   display?: { width: number; height: number; scale?: number };
+  /** Runs on this X display instead of unseen; see screen.ts. */
+  screen?: string;
   /** The classroom page shows some features only by this. */
   userAgent?: string;
   args?: string[];
@@ -107,6 +109,7 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
     shell: join(programFolder(home), "out/browser-shell/main.js"),
     app: programFolder(home),
     userData,
+    screen: options.screen,
     args: [
       `--screen-info={${display.width}x${display.height}${scale}}`,
       ...(userAgent ? [`--user-agent=${userAgent}`] : []),

@@ -6,7 +6,8 @@ import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type CDPSession, chromium, type Page } from "playwright-core";
-import type { DesktopAnswer, DesktopMessage, FileQuestion } from "../../src/browser-shell/desktop.ts";
+import type { DesktopAnswer, DesktopMessage } from "../../src/browser-shell/desktop.ts";
+import type { FileQuestion } from "../../src/browser-shell/fileDialog.ts";
 import { chromiumPath } from "./browser.ts";
 import type { ControlAnswer, ControlCall } from "./controls.ts";
 
@@ -16,6 +17,8 @@ export interface ShellOptions {
   /** The application's folder, with its package.json. */
   app: string;
   userData: string;
+  /** An X display to run on, as ":5"; there the desktop and its dialogs are real. */
+  screen?: string | undefined;
   args?: string[];
   env?: Record<string, string>;
 }
@@ -52,13 +55,17 @@ export async function removeFolder(folder: string): Promise<void> {
   });
 }
 
-export function forkShell({ shell, app, userData, args = [], env = {} }: ShellOptions) {
-  return fork(shell, [app, "--headless", `--user-data-dir=${userData}`, ...args], {
-    execArgv: ["--require", join(import.meta.dirname, "hostSide.cjs")],
-    serialization: "advanced",
-    silent: true,
-    env: { ...process.env, CHROMIUM_PATH: chromiumPath(), ...env },
-  });
+export function forkShell({ shell, app, userData, screen, args = [], env = {} }: ShellOptions) {
+  return fork(
+    shell,
+    [app, screen ? "--ozone-platform=x11" : "--headless", `--user-data-dir=${userData}`, ...args],
+    {
+      execArgv: ["--require", join(import.meta.dirname, "hostSide.cjs")],
+      serialization: "advanced",
+      silent: true,
+      env: { ...process.env, CHROMIUM_PATH: chromiumPath(), ...(screen ? { DISPLAY: screen } : {}), ...env },
+    },
+  );
 }
 
 export async function startShell(options: ShellOptions) {

@@ -19,8 +19,9 @@ export type Boards = Positions &
   >;
 
 export function createBoards(): Boards {
-  const listing =
-    process.platform === "win32" ? createWindowsListing(loadWindowsHid) : createEnumeratedListing(nodeHid);
+  // Windows itself knows nothing of simulated boards; whoever puts them into the library says so.
+  const bySystem = process.platform === "win32" && process.env.HID_LISTING !== "library";
+  const listing = bySystem ? createWindowsListing(loadWindowsHid) : createEnumeratedListing(nodeHid);
   const roster = createRosterService(listing, nodeHid);
   return { ...roster, ...createPositions(roster) };
 }

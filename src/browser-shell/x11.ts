@@ -1,0 +1,89 @@
+import { setTimeout as wait } from "node:timers/promises";
+
+// What Chromium's protocol can't do to a window, the X server can. Anywhere else these do nothing.
+
+interface Server {
+  /** The window that has this in its class. */
+  named(name: string): number | undefined;
+  ofProcess(pid: number): number | undefined;
+  setOwner(window: number, owner: number): void;
+  setNumbers(window: number, property: string, numbers: number[]): void;
+}
+
+async function connect(): Promise<Server | undefined> {
+  if (process.platform !== "linux" || !process.env.DISPLAY) return undefined;
+  const { default: koffi } = await import("koffi");
+  const x11 = koffi.load("libX11.so.6");
+  const display: unknown = x11.func("void *XOpenDisplay(const char *name)")(null);
+  if (!display) return undefined;
+  const root: number = x11.func("ulong XDefaultRootWindow(void *display)")(display);
+  const internAtom = x11.func("ulong XInternAtom(void *display, const char *name, int onlyIfExists)");
+  const getProperty = x11.func(
+    "int XGetWindowProperty(void *display, ulong window, ulong property, long offset, long length, int remove, ulong wanted, _Out_ ulong *type, _Out_ int *bits, _Out_ ulong *count, _Out_ ulong *rest, _Out_ void **data)",
+  );
+  const changeProperty = x11.func(
+    "int XChangeProperty(void *display, ulong window, ulong property, ulong type, int bits, int mode, long *data, int count)",
+  );
+  const setTransient = x11.func("int XSetTransientForHint(void *display, ulong window, ulong owner)");
+  const free = x11.func("int XFree(void *data)");
+  const sync = x11.func("int XSync(void *display, int discard)");
+  // A window may be gone by the time it is asked, and without a handler that would end the program.
+  const ignore = koffi.register(() => 0, koffi.pointer(koffi.proto("int", ["void *", "void *"])));
+  x11.func("void *XSetErrorHandler(void *handler)")(ignore);
+
+  const atom = (name: string): number => internAtom(display, name, 0);
+
+  function read(window: number, property: string): number[] {
+    const [bits, count, data] = [[0], [0], [null]];
+    getProperty(display, window, atom(property), 0, 4096, 0, 0, [0], bits, count, [0], data);
+    if (!data[0]) return [];
+    const items: Iterable<number | bigint> = koffi.decode(
+      data[0],
+      bits[0] === 8 ? "uint8_t" : "ulong",
+      count[0]!,
+    );
+    const numbers = Array.from(items, Number);
+    free(data[0]);
+    return numbers;
+  }
+
+  const windows = () => read(root, "_NET_CLIENT_LIST");
+  return {
+    named: (name) => windows().find((window) => Buffer.from(read(window, "WM_CLASS")).includes(name)),
+    ofProcess: (pid) => windows().find((window) => read(window, "_NET_WM_PID")[0] === pid),
+    setOwner(window, owner) {
+      setTransient(display, window, owner);
+      sync(display, 0);
+    },
+    setNumbers(window, property, numbers) {
+      changeProperty(display, window, atom(property), atom(property), 32, 0, numbers, numbers.length);
+      sync(display, 0);
+    },
+  };
+}
+
+let connected: Promise<Server | undefined> | undefined;
+function server(): Promise<Server | undefined> {
+  connected ??= connect().catch(() => undefined);
+  return connected;
+}
+
+/** Keeps the window that a process is about to open above a window of ours, even one that fills the screen. */
+export async function keepAbove(pid: number, ownerName: string, isRunning: () => boolean): Promise<void> {
+  const x = await server();
+  const owner = x?.named(ownerName);
+  while (x && owner && isRunning()) {
+    const window = x.ofProcess(pid);
+    if (window) return x.setOwner(window, owner);
+    await wait(20);
+  }
+}
+
+/** Of the five hints only that on decorations counts, and it asks for none. */
+const noDecorations = [2, 0, 0, 0, 0];
+
+export async function removeFrame(name: string): Promise<void> {
+  const x = await server();
+  const window = x?.named(name);
+  if (window) x?.setNumbers(window, "_MOTIF_WM_HINTS", noDecorations);
+}
