@@ -1,0 +1,13 @@
+import type { DoubaoScripts } from "../../shared/chatScripts.ts";
+import { onOrigin } from "../elements.ts";
+import { doubaoReadTrackedReply } from "./read.ts";
+import { doubaoFocusDraftScript, doubaoSendWithReplyTracking, endDraft } from "./send.ts";
+
+export const scripts: DoubaoScripts = {
+  doubaoFocusDraft: (origins, draftId) => onOrigin(origins) && doubaoFocusDraftScript(draftId),
+  doubaoSend: (origins, draft) => (onOrigin(origins) ? doubaoSendWithReplyTracking(draft) : "wrong-page"),
+  doubaoEndDraft: endDraft,
+  doubaoRead: async (origins, draftId) =>
+    onOrigin(origins) ? doubaoReadTrackedReply(draftId) : { status: "wrong-page" },
+  doubaoIsCurrent: (ticket) => window.__qlDoubaoCopy?.current(ticket) ?? false,
+};

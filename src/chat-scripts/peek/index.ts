@@ -1,0 +1,53 @@
+import {
+  maxReplyImages,
+  type PeekImagesResult,
+  type PeekReplyResult,
+  type PeekScripts,
+} from "../../shared/chatScripts.ts";
+import { repairBrokenMathLines } from "./lines.ts";
+import { lookAtReply } from "./reply.ts";
+
+declare global {
+  var __quilletPasteInit: number | undefined;
+  var __quilletPeekReply: typeof peekReply;
+  var __quilletGetReplyImages: typeof peekImages;
+}
+
+const version = 33;
+const longestText = 20_000;
+
+function peekReply(preferMarks = true): PeekReplyResult {
+  const reply = lookAtReply(preferMarks);
+  const text = repairBrokenMathLines(reply.pickReply()).slice(0, longestText);
+  const imageCount = reply.replyImageSrcs().length;
+  return { ok: text !== "" || imageCount > 0, text, imageCount };
+}
+
+function peekImages(preferMarks = true): PeekImagesResult {
+  const srcs = lookAtReply(preferMarks).replyImageSrcs().slice(0, maxReplyImages);
+  return { ok: srcs.length > 0, srcs };
+}
+
+function doubaoPeekScript(): void {
+  if (window.__quilletPasteInit === version) return;
+  window.__quilletPasteInit = version;
+  window.__quilletPeekReply = peekReply;
+  window.__quilletGetReplyImages = peekImages;
+}
+
+function installedOr<Result>(nothing: Result, read: () => Result): Result {
+  try {
+    doubaoPeekScript();
+    return read();
+  } catch {
+    return nothing;
+  }
+}
+
+export const scripts: PeekScripts = {
+  peekInstall: doubaoPeekScript,
+  peekReply: (preferMarks) =>
+    installedOr({ ok: false, text: "", imageCount: 0 }, () => window.__quilletPeekReply(preferMarks)),
+  peekImages: (preferMarks) =>
+    installedOr({ ok: false, srcs: [] }, () => window.__quilletGetReplyImages(preferMarks)),
+};

@@ -1,0 +1,71 @@
+import { all, normalized } from "../elements.ts";
+import { repairBrokenMathLines, stripChrome } from "./lines.ts";
+import { markup } from "./markup.ts";
+import { texToPlain, toSub, toSuper } from "./tex.ts";
+import { classText, isElement } from "./tree.ts";
+
+const mute = "script,style,noscript,svg,button";
+const raised = "sup,mjx-sup,msup";
+const lowered = "sub,mjx-sub,msub";
+const blocks = "p,li,h1,h2,h3,h4,tr,blockquote,pre";
+
+const ownText = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? "") : "");
+
+const children = (element: Element, flatten: (node: Node) => string) =>
+  Array.from(element.childNodes, flatten).join("");
+
+function flattenMath(node: Node): string {
+  if (!isElement(node)) return ownText(node).replace(/\s+/g, " ");
+  const classes = classText(node);
+  if (node.matches("br,newline") || /\bnewline\b/.test(classes)) return " ";
+  if (node.matches(mute) || /\b(p?strut|vlist-s|katex-mathml)\b/.test(classes)) return "";
+  const text = children(node, flattenMath);
+  if (node.matches(raised) || /\bmsupsub\b/.test(classes)) return toSuper(text);
+  return node.matches(lowered) ? toSub(text) : text;
+}
+
+function flattenKatex(formula: Element): string {
+  const source =
+    formula.querySelector('annotation[encoding="application/x-tex"]') ?? formula.querySelector("annotation");
+  const tex = source?.textContent.trim();
+  return tex ? texToPlain(tex) : flattenMath(formula.querySelector(".katex-html") ?? formula);
+}
+
+/** Gives elements as plain text. It remembers what it has read, so it serves one look at the page. */
+export function createPlainText(): (element: Element) => string {
+  const flattened = new Map<Element, string>();
+
+  function tableLines(table: Element): string {
+    return all(table, "tr")
+      .map((row) => all(row, "th,td").map((cell) => ` ${normalized(flattenHtml(cell))} |`))
+      .filter((cells) => cells.length > 0)
+      .map((cells) => `|${cells.join("")}\n`)
+      .join("");
+  }
+
+  function flattenElement(element: Element): string {
+    if (element.matches("br")) return "\n";
+    if (element.matches("table")) return tableLines(element) || children(element, flattenHtml);
+    const classes = classText(element);
+    if (element.matches(`${mute},[role="button"]`) || markup.suggestionClass.test(classes)) return "";
+    const { display, visibility } = getComputedStyle(element);
+    if (display === "none" || visibility === "hidden" || /\bp?strut\b/.test(classes)) return "";
+    if (/\bkatex\b/.test(classes)) return flattenKatex(element);
+    if (element.matches("mjx-container")) return flattenMath(element);
+    const text = children(element, flattenHtml);
+    if (element.matches(raised)) return toSuper(text);
+    if (element.matches(lowered)) return toSub(text);
+    const inline = ["inline", "inline-block", "contents"].includes(display);
+    const endsLine = element.matches(blocks) || (element.matches("div") && !inline);
+    return endsLine && text && !text.endsWith("\n") ? `${text}\n` : text;
+  }
+
+  function flattenHtml(node: Node): string {
+    if (!isElement(node)) return ownText(node);
+    const text = flattened.get(node) ?? flattenElement(node);
+    flattened.set(node, text);
+    return text;
+  }
+
+  return (element) => stripChrome(repairBrokenMathLines(flattenHtml(element)));
+}

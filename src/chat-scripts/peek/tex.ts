@@ -1,0 +1,89 @@
+// A formula that a page has typeset, as one line of plain text.
+
+import { normalized } from "../elements.ts";
+
+const signs = new Map(
+  Object.entries({
+    cdot: "·",
+    times: "×",
+    div: "÷",
+    pm: "±",
+    mp: "∓",
+    le: "≤",
+    leq: "≤",
+    ge: "≥",
+    geq: "≥",
+    ne: "≠",
+    neq: "≠",
+    approx: "≈",
+    equiv: "≡",
+    infty: "∞",
+    sum: "∑",
+    int: "∫",
+    pi: "π",
+    alpha: "α",
+    beta: "β",
+    gamma: "γ",
+    theta: "θ",
+    lambda: "λ",
+    mu: "μ",
+    sigma: "σ",
+    quad: " ",
+    qquad: " ",
+  }),
+);
+
+const layout =
+  /^(left|right|middle|[bB]igg?[lmr]?|(display|text|script|scriptscript)style|(no)?limits|nonumber|notag|hline|rm|bf|it|math(bb|cal|sf|tt|frak|scr|rm|bf|it)|text(bf|it|rm)?|boldsymbol|boxed|operatorname)$/;
+
+function script(mark: string, plain: string, forms: string) {
+  return (text: string): string => {
+    const characters = [...text.replace(/\s+/g, "")];
+    const raised = characters.map((character) => forms[plain.indexOf(character)]);
+    return raised.every(Boolean) ? raised.join("") : `${mark}(${characters.join("")})`;
+  };
+}
+
+export const toSuper = script("^", "0123456789+-=()ni", "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾ⁿⁱ");
+export const toSub = script("_", "0123456789+-=()", "₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎");
+
+const toScript = (_match: string, mark: string, text: string) => (mark === "^" ? toSuper : toSub)(text);
+
+/** One round: the groups that hold no further braces. */
+const resolveInnermost = (tex: string) =>
+  tex
+    .replace(/\\(?:mathrm|text|mathbf)\s*\{([^{}]*)\}/g, "$1")
+    .replace(/\\sqrt\s*\{([^{}]*)\}/g, "√($1)")
+    .replace(/\\[dt]?frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, "($1)/($2)")
+    .replace(/([_^])\{([^{}]*)\}/g, toScript);
+
+const takesGroups = /^(mathrm|text|mathbf|sqrt|[dt]?frac)$/;
+
+/** Stand in for the braces that are written, while those that group are read. */
+const [openBrace, closeBrace] = ["\ue000", "\ue001"];
+
+export function texToPlain(source: string): string {
+  let tex = source
+    .replace(/\\\\|\\[,;: ]/g, " ")
+    .replace(/\\!|\\(?:begin|end)\s*\{[^{}]*\}|\\(?:left|right)\s*\.|(?<!\\)&/g, "")
+    .replaceAll("\\{", openBrace)
+    .replaceAll("\\}", closeBrace)
+    .replace(/\\([%&#$|])/g, "$1")
+    .replace(/\\([a-zA-Z]+)\*?/g, (command, name: string, at: number, whole: string) => {
+      if (takesGroups.test(name)) return command;
+      if (layout.test(name)) return "";
+      // "\sin x" says something even without its backslash. Blanks keep it from running into letters beside it.
+      const before = /[a-zA-Z]/.test(whole[at - 1] ?? "") ? " " : "";
+      const after = /[{\\]/.test(whole[at + command.length] ?? "") ? " " : "";
+      return signs.get(name) ?? before + name + after;
+    });
+  for (let round = 0, before = ""; round < 32 && tex !== before; round++) {
+    before = tex;
+    tex = resolveInnermost(tex);
+  }
+  tex = tex
+    .replace(/([_^])(\w)/g, toScript)
+    .replace(/\\([a-zA-Z]+)\*?/g, (_command, name: string) => (layout.test(name) ? "" : name))
+    .replace(/[{}]/g, "");
+  return normalized(tex.replaceAll(openBrace, "{").replaceAll(closeBrace, "}"));
+}

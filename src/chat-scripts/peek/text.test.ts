@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { repairBrokenMathLines } from "./lines.ts";
+import { texToPlain } from "./tex.ts";
+
+test.each([
+  ["x^{2}+\\frac{1}{2}", "x²+(1)/(2)"],
+  ["x^{ab} + a_1", "x^(ab) + a₁"],
+  ["y = \\sin x", "y = sin x"],
+  ["x\\cos\\theta", "x cos θ"],
+  ["a \\le b \\ne c", "a ≤ b ≠ c"],
+  ["\\displaystyle\\left(\\frac{x^{2}}{\\sqrt{\\text{a}}}\\right)", "((x²)/(√(a)))"],
+  ["a \\leftarrow \\{\\mathbb{R}\\}", "a leftarrow {R}"],
+  ["\\begin{aligned}a &= 1\\\\b &= 5\\%\\end{aligned}", "a = 1 b = 5%"],
+])("%s reads as %s", (tex, plain) => {
+  expect(texToPlain(tex)).toBe(plain);
+});
+
+test.each([
+  ["x\n2\n+ y", "x² + y"],
+  ["a +\nb", "a +b"],
+  ["a +\nb =", "a +\nb ="],
+  ["| a |\n- b", "| a |\n- b"],
+  ["Thus:\n2", "Thus:\n2"],
+])("the lines %j become %j", (broken, whole) => {
+  expect(repairBrokenMathLines(broken)).toBe(whole);
+});

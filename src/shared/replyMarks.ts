@@ -1,0 +1,29 @@
+// Prompts ask the chat model to write its answer between these two marks.
+
+const startMark = "[[start]]";
+const endMark = "[[end]]";
+
+/** Where the inside of each pair of marks lies, from the last pair to the first. */
+export function* markedSpans(text: string): Generator<{ from: number; to: number }> {
+  let limit = text.length;
+  while (limit > 0) {
+    const to = text.lastIndexOf(endMark, limit - 1);
+    const start = to < 0 ? -1 : text.lastIndexOf(startMark, to);
+    if (start < 0) return;
+    yield { from: start + startMark.length, to };
+    limit = start;
+  }
+}
+
+/**
+ * The inside of the last pair of marks of which `clean` leaves something. "" when all pairs are empty, as the one at
+ * the end of our own prompts is; null without a pair.
+ */
+export function lastMarked(text: string, clean = (inner: string) => inner.trim()): string | null {
+  let inner: string | null = null;
+  for (const { from, to } of markedSpans(text)) {
+    inner = clean(text.slice(from, to));
+    if (inner) break;
+  }
+  return inner;
+}

@@ -1,0 +1,219 @@
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
+import { pageScript, type ScriptResult } from "../../src/main/ai/pageScripts.ts";
+import type { ChatScripts } from "../../src/shared/chatScripts.ts";
+import { chromiumPath } from "../support/browser.ts";
+import { type ChatSite, type ChatSites, startChatSites } from "./chatSites.ts";
+
+let browser: Browser;
+let page: Page;
+let sites: ChatSites;
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: chromiumPath() });
+  page = await (await browser.newContext({ permissions: ["clipboard-read", "clipboard-write"] })).newPage();
+});
+afterAll(() => browser.close());
+
+const run = <Name extends keyof ChatScripts>(name: Name, ...args: Parameters<ChatScripts[Name]>) =>
+  page.evaluate<ScriptResult<Name>>(pageScript(name, ...args).text);
+
+async function visit(name: "chatgpt" | "doubao" | "plain"): Promise<ChatSite> {
+  sites = await startChatSites();
+  onTestFinished(sites.close);
+  await page.goto(sites[name].url);
+  return sites[name];
+}
+
+async function pastePicture(site: ChatSite): Promise<void> {
+  await page.evaluate(
+    async (address) => {
+      await navigator.clipboard.write([
+        new ClipboardItem({ "image/png": await (await fetch(address)).blob() }),
+      ]);
+    },
+    site.picture(200, 100),
+  );
+  await page.keyboard.press("ControlOrMeta+V");
+}
+
+const clipboardIsThePages = () =>
+  page.evaluate(() => Object.getOwnPropertyNames(navigator.clipboard).length === 0);
+
+// Quotes, a line break and what ends a script: none of it may become code.
+const prompt = 'Solve "x" `y`\n</script>\u2028 \\';
+
+describe("ChatGPT", () => {
+  const wishes = { includeImages: true, imagesOnly: false };
+
+  async function open(): Promise<ChatSite> {
+    const site = await visit("chatgpt");
+    await run("chatGptInstall", [site.origin]);
+    return site;
+  }
+
+  async function prepare(imageCount = 0): Promise<number> {
+    expect(await run("chatGptFocusComposer")).toBe(true);
+    await page.keyboard.insertText(prompt);
+    return (await run("chatGptPrepareSend", { prompt, imageCount, ...wishes }))!;
+  }
+
+  test("sends once the picture is uploaded, follows the new route and copies that reply", async () => {
+    const site = await open();
+    const photo = site.picture(300, 200);
+    const html = `<img class="site-logo" src="${site.picture(99, 99)}"><img src="${photo}"><img src="${photo}">`;
+    const reply = site.reply({ text: "**x** = 2", html, held: true });
+    const id = await prepare(1);
+    await pastePicture(site);
+    expect(await run("chatGptSendWhenReady", id)).toEqual({ status: "sent" });
+    expect((await site.message(0)).images).toHaveLength(1);
+    expect(await run("chatGptNativeCopy")).toEqual({ status: "generating" });
+
+    reply.finish();
+    await site.idle();
+    await run("chatGptInstall", [site.origin]);
+    expect(await run("chatGptNativeCopy")).toEqual({
+      status: "copyable",
+      key: "a1",
+      text: "**x** = 2",
+      includeImages: true,
+      images: [{ src: photo, original: null }],
+    });
+    expect(await clipboardIsThePages()).toBe(true);
+    expect([await run("chatGptIsCurrent", "a1"), await run("chatGptIsSendCurrent", id)]).toEqual([
+      true,
+      true,
+    ]);
+
+    await site.say("And then?");
+    await site.idle();
+    expect([await run("chatGptIsCurrent", "a1"), await run("chatGptIsSendCurrent", id)]).toEqual([
+      false,
+      false,
+    ]);
+    expect(await run("chatGptNativeCopy")).toMatchObject({ text: "Reply 2", includeImages: false });
+  });
+
+  test("gives way to the person and to a cancel, and sends no other draft", async () => {
+    const site = await open();
+    const waiting = async (meanwhile: (id: number) => Promise<unknown>) => {
+      await page.locator(".input").clear();
+      const id = await prepare(1);
+      return (await Promise.all([run("chatGptSendWhenReady", id), meanwhile(id)]))[0];
+    };
+    expect(await waiting((id) => run("chatGptCancelSend", id))).toEqual({ status: "cancelled" });
+    expect(await waiting(() => page.keyboard.insertText("!"))).toMatchObject({ reason: "draft-changed" });
+    expect(site.received).toEqual([]);
+    expect(await waiting(() => page.keyboard.press("Enter"))).toEqual({ status: "handled-manually" });
+    await site.idle();
+    expect(await run("chatGptNativeCopy")).toMatchObject({ text: "Reply 1", includeImages: true });
+  });
+
+  test("reads no reply that can't be tied to a send", async () => {
+    const site = await visit("chatgpt");
+    await run("chatGptInstall", ["https://elsewhere.invalid"]);
+    expect(await run("chatGptNativeCopy")).toMatchObject({ reason: "tracker" });
+    await site.say("Before the tracker came");
+    await site.idle();
+    await run("chatGptInstall", [site.origin]);
+    expect(await run("chatGptNativeCopy")).toMatchObject({ text: "Reply 1" });
+
+    await page.evaluate(() => {
+      document.querySelector<HTMLElement>(".actions button")!.onclick = null;
+    });
+    expect(await run("chatGptNativeCopy")).toMatchObject({ reason: "native-copy-no-payload" });
+    expect(await clipboardIsThePages()).toBe(true);
+
+    await page.evaluate(() => history.pushState(null, "", "/c/another"));
+    expect(await run("chatGptNativeCopy")).toMatchObject({ reason: "unbound-turn" });
+  });
+});
+
+describe("Doubao", () => {
+  const mode = { includeImages: true, onlyImages: false };
+
+  test("sends the whole draft, and tells its reply from a later one", async () => {
+    const site = await visit("doubao");
+    const origins = [site.origin];
+    const draft = { draftId: "ql1", images: 1, prompt, mode };
+    const reply = site.reply({ text: "x = 2", pictures: [site.picture(300, 200)], held: true });
+    expect(await run("doubaoFocusDraft", ["https://elsewhere.invalid"], "ql1")).toBe(false);
+    expect(await run("doubaoFocusDraft", origins, "ql1")).toBe(true);
+    await page.keyboard.insertText(prompt);
+    expect(await run("doubaoSend", origins, draft)).toBe("not-ready");
+    await pastePicture(site);
+    expect(await run("doubaoSend", origins, { ...draft, draftId: "ql0" })).toBe("wrong-draft");
+    await expect.poll(() => run("doubaoSend", origins, draft)).toBe("clicked");
+    expect(await run("doubaoSend", origins, draft)).toBe("wrong-draft");
+    expect(await site.message(0)).toEqual({ text: prompt, images: [expect.any(Buffer)] });
+    expect(await run("doubaoRead", origins, "ql1")).toEqual({ status: "generating" });
+
+    reply.finish();
+    await site.idle();
+    const images = [site.picture(300, 200)];
+    const copied = { status: "copied", ticket: 1, text: "x = 2", images, ...mode };
+    expect(await run("doubaoRead", origins, "ql1")).toEqual(copied);
+    expect([await run("doubaoIsCurrent", 1), await clipboardIsThePages()]).toEqual([true, true]);
+
+    site.reply({ text: "Later", pictures: images });
+    await site.say("And then?");
+    await site.idle();
+    expect(await run("doubaoIsCurrent", 1)).toBe(false);
+    expect(await run("doubaoRead", origins, "ql1")).toEqual({ status: "reply-changed" });
+    expect(await run("doubaoRead", origins, null)).toMatchObject({ ticket: 2, text: "Later", images: [] });
+  });
+});
+
+describe("any chat page", () => {
+  test("is written into, watched and read, with formulas and pictures", async () => {
+    const site = await visit("plain");
+    const pictures = [site.picture(3000, 1500), site.picture(40, 400), site.brokenPicture];
+    const reply = site.reply({ text: "Sure!\n[[start]]\n$x^2 \\le \\frac{1}{2}$\n[[end]]", held: true });
+    expect(await run("focusChatInput")).toBe(true);
+    await page.keyboard.insertText("Answer between\n[[start]]\n[[end]]");
+    await page.keyboard.press("Enter");
+    expect(await run("genericGenerating")).toBe(true);
+    reply.finish();
+    await site.idle();
+    expect(await run("genericGenerating")).toBe(false);
+    expect((await run("peekReply", true)).text).toBe("Sure!\n[[start]]\nx² ≤ (1)/(2)\n[[end]]");
+
+    site.reply({ text: "Two of them", pictures });
+    await site.say("Pictures?");
+    await site.idle();
+    expect(await run("peekReply", true)).toEqual({ ok: true, text: "Two of them", imageCount: 2 });
+    expect((await run("peekImages", false)).srcs).toEqual([pictures[0], pictures[2]]);
+
+    const sizeOf = async (src: string) =>
+      page.evaluate(
+        async (data) => {
+          const image = data && (await createImageBitmap(await (await fetch(data)).blob()));
+          return image && [image.width, image.height];
+        },
+        await run("replyImageData", src),
+      );
+    const others = [site.picture(20, 30), site.picture(7, 500), "file:///etc/passwd"];
+    const sizes = await Promise.all([...pictures, ...others].map(sizeOf));
+    expect(sizes).toEqual([[2000, 1000], [40, 400], null, [20, 30], null, null]);
+  });
+
+  test("gives its markup as plain text", async () => {
+    await visit("plain");
+    const cases = {
+      "<table><tr><th>a</th><td> b\n c </td></tr></table><p>+ 1</p>": "| a | b c |\n+ 1",
+      "<p>H<sub>2</sub>O, x<sup>ab</sup><button>Copy code</button><span hidden>no</span></p>": "H₂O, x^(ab)",
+      '<p>Done.</p><div class="suggest-list">More?</div><div>Share</div><div>Copy link</div>':
+        "Done.\nCopy link",
+      '<span class="katex"><span class="katex-html">y<span class="msupsub">3</span></span></span>': "y³",
+      "<p>[[start]]</p><p>[[end]]</p>": "",
+    };
+    for (const [html, text] of Object.entries(cases)) {
+      await page.evaluate((inner) => {
+        const host = document.createElement("div");
+        host.attachShadow({ mode: "open" }).innerHTML = `<div class="markdown">${inner}</div>`;
+        document.body.replaceChildren(host);
+      }, html);
+      expect((await run("peekReply", false)).text).toBe(text);
+    }
+  });
+});
