@@ -33,7 +33,9 @@ export const renderedText = (element: HTMLElement): string => element.innerText;
 
 export const inputText = (input: HTMLElement): string =>
   normalized(
-    input instanceof HTMLTextAreaElement || input instanceof HTMLInputElement ? input.value : renderedText(input),
+    input instanceof HTMLTextAreaElement || input instanceof HTMLInputElement
+      ? input.value
+      : renderedText(input),
   );
 
 export const sourceOf = (image: HTMLImageElement): string => image.currentSrc || image.src;

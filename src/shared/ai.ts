@@ -1,3 +1,8 @@
+/** The sites' roots, so that any conversation on them counts as being there. */
+export const builtInAiUrls = { doubao: "https://www.doubao.com/", chatgpt: "https://chatgpt.com/" };
+
+export const chatGptPictureHost = "images.openai.com";
+
 export interface AiCustomModel {
   id: string;
   name: string;
@@ -69,11 +74,19 @@ export interface AiReadResult {
   code: "done" | "partial" | "empty-text" | "empty-images" | "generating" | "unconfirmed" | "fail";
 }
 
+export interface ReplyImage {
+  /** A JPEG as a data address. */
+  data: string;
+  /** Under which the reply's text may link to it. */
+  addresses: string[];
+}
+
 export interface AiReply {
-  id: string;
+  id: number;
+  /** As the page gave it: Markdown, TeX and reply marks. */
   text: string;
   /** At most 8. */
-  images: string[];
+  images: ReplyImage[];
   includeImages: boolean;
 }
 

@@ -144,8 +144,8 @@ export const channels = {
   aiExplainCancel: request<[], void>("ai:explain-cancel"),
   aiAsk: request<[request: AiAskRequest], boolean>("ai:ask"),
   aiReadReply: request<[], AiReadResult>("ai:read-reply"),
-  aiReplyCurrent: request<[id: string], boolean>("ai:reply-current"),
-  aiReplyPlaced: request<[id: string, result: AiPlacementResult], void>("ai:reply-placed"),
+  aiReplyCurrent: request<[id: number], boolean>("ai:reply-current"),
+  aiReplyPlaced: request<[id: number, result: AiPlacementResult], void>("ai:reply-placed"),
   onAiReply: event<[reply: AiReply]>("ai:reply"),
 };
 

@@ -1,7 +1,16 @@
 // What ChatGPT's page shows at this moment.
 
 import { type ChatGptImageRef, maxReplyImages } from "../../shared/chatScripts.ts";
-import { all, boxAtLeast, normalized, only, reachable, renderedText, smallestPicture, sourceOf } from "../elements.ts";
+import {
+  all,
+  boxAtLeast,
+  normalized,
+  only,
+  reachable,
+  renderedText,
+  smallestPicture,
+  sourceOf,
+} from "../elements.ts";
 import type { Turn } from "./binding.ts";
 import { markup } from "./markup.ts";
 

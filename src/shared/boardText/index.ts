@@ -1,0 +1,2 @@
+export { formatBoardText } from "./format.ts";
+export { removeInsertedImageLinks } from "./imageLinks.ts";
