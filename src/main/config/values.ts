@@ -1,11 +1,10 @@
 import { argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../shared/argb.ts";
+import { clamp } from "../../shared/clamp.ts";
 
 /** Pens come in three widths. */
 export const snapPenWidth = (width: number): number => (width >= 5 ? 6 : width >= 3 ? 4 : 2);
 
 export const snapHighlighterWidth = (width: number): number => (width >= 18 ? 20 : width >= 14 ? 16 : 12);
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 export const clampRadius = (radius: number): number => clamp(radius, 10, 120);
 

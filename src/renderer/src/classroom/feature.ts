@@ -51,6 +51,8 @@ export interface PageHooks {
   onDocumentReplaced(): void;
   /** Also at the start: whether the toolbar's sides have changed places. */
   onMirror(mirrored: boolean): void;
+  /** File work or the exit begins, and the panels have closed for it. */
+  onChromeClosed(): void;
   /** The AI key of a writing board was pressed. */
   onAiKey(): void;
   /** The program is to end; the work is stored when all of these have settled. It may go on after all. */

@@ -85,6 +85,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     closeChrome() {
       finishWork();
       panels.closeAll();
+      tell("onChromeClosed");
     },
     warnMaxPages: () => void notify("message.max_pages_reached", { args: [maxPages] }),
   };

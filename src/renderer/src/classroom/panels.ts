@@ -20,6 +20,8 @@ export type PanelName =
   | "eraserMenu"
   | "pagePreview"
   | "shapePicker"
+  /** The outline under a hand, which gives way like a pinned panel. */
+  | "shapeDrag"
   | "instrumentPicker"
   | "timer"
   | "settings"
@@ -32,7 +34,8 @@ const toolMenus: readonly PanelName[] = ["penMenu", "eraserMenu"];
 /** What may stay open beside the panel that opens; everything else closes. */
 const staysBeside: Partial<Record<PanelName, readonly PanelName[]>> = {
   boardMenu: ["timer", "pagePreview"],
-  moreMenu: ["timer"],
+  moreMenu: ["timer", "shapeDrag"],
+  shapePicker: ["shapeDrag"],
   pagePreview: ["timer"],
   settings: ["timer", "pagePreview"],
   background: ["timer", "pagePreview"],

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/clamp.ts";
 import { text, writingDirection } from "../language.ts";
 import type { PageText, Point } from "./document.ts";
 import {
@@ -172,8 +173,4 @@ function drawItem(surface: Surface, item: PageText): void {
     if (line) surface.fillText(line, x, -height / 2 + padding.y + index * font.lineHeight);
   });
   surface.restore();
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

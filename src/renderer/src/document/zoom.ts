@@ -19,9 +19,28 @@ const noZoom: BoardZoom = { scale: 1, ox: 0, oy: 0, rx: 0, ry: 0, rw: 0, rh: 0 }
 
 /** One zoom for the whole page, so that every layer, tool and overlay agrees. */
 let current: BoardZoom | undefined;
+const followers: (() => void)[] = [];
 
 export function setBoardZoom(zoom: BoardZoom | undefined): void {
   current = zoom;
+  for (const follow of followers) follow();
+}
+
+/** Lays an element over the board for good: what it holds is placed in dip of the board, and zoomed with it. */
+export function overlayBoard(overlay: HTMLElement | SVGElement): void {
+  const { style } = overlay;
+  function follow(): void {
+    const { scale, ox, oy, rx, ry, rw, rh } = mapping();
+    style.transform = current
+      ? `translate(${ox}px, ${oy}px) scale(${scale}) translate(${-rx}px, ${-ry}px)`
+      : "";
+    style.clipPath = current ? `xywh(${rx}px ${ry}px ${rw}px ${rh}px)` : "";
+  }
+  overlay.classList.add("layer");
+  style.transformOrigin = "0 0";
+  document.body.append(overlay);
+  followers.push(follow);
+  follow();
 }
 
 export function boardZoom(): BoardZoom | undefined {

@@ -26,10 +26,11 @@ export const paintedInkWidth: InkWidth = (stroke, point) => inkWidth(stroke, poi
 
 const clampPressure = (pressure: number) => Math.min(1, Math.max(0, pressure));
 
+export const penLevel = (size: number): number => (size === 4 || size === 6 ? size : 2);
+
 /** The width that a pen of this level writes. */
 export function penWidth(size: number, pressure: number): number {
-  const level = size === 4 || size === 6 ? size : 2;
-  return (level / 2) * penWidthFactor * clampPressure(pressure);
+  return (penLevel(size) / 2) * penWidthFactor * clampPressure(pressure);
 }
 
 export function highlighterWidth(size: number): number {

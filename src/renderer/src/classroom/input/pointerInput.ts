@@ -1,7 +1,7 @@
 import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
-import { laidOutRect, screenToBoard } from "../../document/zoom.ts";
+import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
 import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
@@ -36,7 +36,8 @@ export interface PenGuide {
 export interface PointerTakers {
   /** `active` while the next drag draws a shape. */
   shape?: PointerTaker & { active(): boolean; cancel(): void };
-  ruler?: PenGuide;
+  /** `finish` keeps what an instrument is drawing by itself. */
+  ruler?: PenGuide & { finish(): void };
 }
 
 export interface PointerInputHost {
@@ -161,7 +162,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function guided(pointerId: number, samples: StrokePoint[], size: number): StrokePoint[] | null {
     const first = samples[0]!;
     if (takers.ruler?.blocks(first)) return null;
-    takers.ruler?.begin(pointerId, first, penWidth(size, first.pressure) / 2);
+    takers.ruler?.begin(pointerId, first, penWidth(size, first.pressure) / boardZoomScale() / 2);
     return follow(pointerId, samples);
   }
 
@@ -317,12 +318,13 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     finish() {
       for (const { last } of [...held.values()]) release(last);
       ink.finish();
+      takers.ruler?.finish();
     },
     clear,
   };
 }
 
-function pointerKind({ pointerType }: PointerEvent): PointerKind {
+export function pointerKind({ pointerType }: PointerEvent): PointerKind {
   return pointerType === "pen" || pointerType === "touch" ? pointerType : "mouse";
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import type { PageImage, PageText, Point, Stroke } from "../../document/document.ts";
 import { maxScale, minScale, minSide, scaleImages } from "../../document/images.ts";
 import { cloneStroke } from "../../document/pages.ts";
@@ -189,8 +190,4 @@ export function turning(images: readonly PageImage[], pivot: Point, press: Point
     });
     return outcome({ kind: "images", items });
   };
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
 }

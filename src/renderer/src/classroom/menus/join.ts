@@ -47,6 +47,11 @@ export function joinMenus(page: ClassroomPage) {
         boardMenu.toggle(toolbarButton("menu"));
       },
       more() {
+        // While the shapes are on offer the button stands for them.
+        if (panels.close("shapePicker")) {
+          panels.close("shapeDrag");
+          return;
+        }
         panels.makeRoomFor("moreMenu");
         moreMenu.toggle(toolbarButton("more"));
       },
