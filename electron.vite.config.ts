@@ -1,6 +1,7 @@
 import { resolve } from "node:path";
 import { defineConfig } from "electron-vite";
 import { bundledText } from "./scripts/bundled-text.mjs";
+import { pdfAssets } from "./scripts/pdf-assets.mjs";
 
 const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name);
 
@@ -21,6 +22,7 @@ export default defineConfig({
     },
   },
   renderer: {
+    plugins: [pdfAssets()],
     root: resolve(import.meta.dirname, "src/renderer"),
     define: { "import.meta.env.VITE_BUILD_STAMP": JSON.stringify(buildStamp) },
     build: {

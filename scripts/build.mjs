@@ -14,6 +14,7 @@ const inputs = [
   "package-lock.json",
   "scripts/build.mjs",
   "scripts/bundled-text.mjs",
+  "scripts/pdf-assets.mjs",
 ];
 
 /** Changes with every file that the program is built from. */

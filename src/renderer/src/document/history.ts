@@ -10,6 +10,8 @@ export interface BoardHistory {
   remember(document: BoardDocument, gesture?: object): void;
   /** Takes a `copyDocument` made earlier, so that one step covers work that ran through several turns. */
   keep(snapshot: BoardDocument): void;
+  /** For such work: no step is taken, undone or redone until the returned function is called. */
+  pause(): () => void;
   undo(document: BoardDocument): boolean;
   redo(document: BoardDocument): boolean;
   clear(): void;
@@ -137,17 +139,18 @@ export function createHistory(): BoardHistory {
   const undone = createSnapshotStack();
   /** The gestures that have their step. */
   let remembered = new WeakSet<object>();
+  let paused = false;
 
   function remember(document: BoardDocument, gesture?: object): void {
     if (gesture && remembered.has(gesture)) return;
     if (gesture) remembered.add(gesture);
-    past.push(document);
+    if (!paused) past.push(document);
     undone.clear();
   }
 
   /** Moves the document to the newest state of one stack and leaves its present state on the other. */
   function travel(document: BoardDocument, from: typeof past, to: typeof past): boolean {
-    const snapshot = from.pop();
+    const snapshot = paused ? undefined : from.pop();
     if (!snapshot) return false;
     to.push(document);
     remembered = new WeakSet();
@@ -159,6 +162,12 @@ export function createHistory(): BoardHistory {
   return {
     remember,
     keep: (snapshot) => remember(snapshot),
+    pause() {
+      paused = true;
+      return () => {
+        paused = false;
+      };
+    },
     undo: (document) => travel(document, past, undone),
     redo: (document) => travel(document, undone, past),
     clear() {

@@ -28,12 +28,18 @@ export interface PromptOptions {
   bind?(finish: (id: string) => void): void;
 }
 
-/** Puts the window of AI answers aside, which floats above the page, and asks. */
-export async function ask(options: PromptOptions): Promise<string> {
+export function ask(options: PromptOptions): Promise<string> {
+  return withAiAside(() => present(options));
+}
+
+/** The window of AI answers floats above the page, and would cover what the work shows there. */
+export async function withAiAside<Result>(work: () => Promise<Result>): Promise<Result> {
   const aside = await settles(window.api?.aiSuspend());
-  const answer = await present(options);
-  if (aside) await settles(window.api?.aiResume());
-  return answer;
+  try {
+    return await work();
+  } finally {
+    if (aside) await settles(window.api?.aiResume());
+  }
 }
 
 async function settles(request: Promise<void> | undefined): Promise<boolean> {
@@ -45,31 +51,25 @@ async function settles(request: Promise<void> | undefined): Promise<boolean> {
   }
 }
 
-export function present(options: PromptOptions): Promise<string> {
-  const { choices, mark = "info" } = options;
+export function promptCard(title: string, message: Node[], buttons: Node[]): HTMLElement {
   const icon = element("img", { class: "prompt-app", src: appIcon, alt: "" });
   icon.addEventListener("error", () => icon.remove());
+  return element(
+    "section",
+    { class: "prompt-card", role: "alertdialog", "aria-modal": "true", "aria-label": title, tabindex: -1 },
+    element("header", { class: "prompt-title" }, icon, element("h2", {}, title)),
+    element("div", { class: "prompt-message" }, ...message),
+    element("footer", { class: "prompt-actions" }, ...buttons),
+  );
+}
+
+export function present(options: PromptOptions): Promise<string> {
+  const { choices, mark = "info" } = options;
   const buttons = choices.map(({ id, label }) =>
     element("button", { type: "button", class: "text-button", "data-choice": id }, label),
   );
-  const card = element(
-    "section",
-    {
-      class: "prompt-card",
-      role: "alertdialog",
-      "aria-modal": "true",
-      "aria-label": options.title,
-      tabindex: -1,
-    },
-    element("header", { class: "prompt-title" }, icon, element("h2", {}, options.title)),
-    element(
-      "div",
-      { class: "prompt-message" },
-      ...(mark === "none" ? [] : [promptMark(mark)]),
-      element("p", {}, options.body),
-    ),
-    element("footer", { class: "prompt-actions" }, ...buttons),
-  );
+  const message = [...(mark === "none" ? [] : [promptMark(mark)]), element("p", {}, options.body)];
+  const card = promptCard(options.title, message, buttons);
   const backdrop = element("div", { id: "prompt-backdrop" }, card);
   const first = buttons.find((button) => button.dataset.choice === options.focus) ?? buttons[0];
   first?.classList.add("primary");

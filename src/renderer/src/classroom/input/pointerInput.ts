@@ -95,9 +95,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function samplesAt(event: PointerEvent): StrokePoint[] {
     const { left, top } = laidOutRect(canvas);
-    return samplesOf(event).map(({ clientX, clientY, pressure }) => ({
-      ...screenToBoard(clientX - left, clientY - top),
-      pressure: settings.pressureEnabled && pressure > 0 ? pressure : 0.5,
+    return samplesOf(event).map((sample) => ({
+      ...screenToBoard(sample.clientX - left, sample.clientY - top),
+      pressure: pressureOf(sample, settings),
     }));
   }
 
@@ -326,6 +326,10 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
 export function pointerKind({ pointerType }: PointerEvent): PointerKind {
   return pointerType === "pen" || pointerType === "touch" ? pointerType : "mouse";
+}
+
+export function pressureOf({ pressure }: PointerEvent, { pressureEnabled }: BoardSettings): number {
+  return pressureEnabled && pressure > 0 ? pressure : 0.5;
 }
 
 function isDrawingButton({ pointerType, button }: PointerEvent): boolean {

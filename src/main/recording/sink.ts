@@ -1,0 +1,84 @@
+import { existsSync } from "node:fs";
+import { type FileHandle, open, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { createJobQueue } from "../../shared/jobQueue.ts";
+import { minuteStamp } from "../../shared/minuteStamp.ts";
+
+/** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
+export interface RecordingSink {
+  /** Answers the path. That the file can't be made shows at the first write. */
+  openFile(extension: string): Promise<string>;
+  writeChunk(chunk: unknown): Promise<void>;
+  /** Answers the path, or "" when the file was not wanted or empty, and is gone. */
+  closeFile(keep: boolean): Promise<string>;
+}
+
+interface Output {
+  path: string;
+  handle: Promise<FileHandle>;
+  queue: ReturnType<typeof createJobQueue>;
+  written: number;
+}
+
+/** A drive that hangs must not hold up a quit. */
+const closeLimitMs = 3000;
+
+function uniquePath(folder: string, extension: string): string {
+  const now = new Date();
+  const minute = minuteStamp(now);
+  const second = `${minute}-${String(now.getSeconds()).padStart(2, "0")}`;
+  const path = (name: string) => join(folder, name + extension);
+  return (
+    [minute, second].map(path).find((one) => !existsSync(one)) ?? path(`${second}-${now.getMilliseconds()}`)
+  );
+}
+
+function bytesOf(chunk: unknown): Uint8Array {
+  if (ArrayBuffer.isView(chunk)) return new Uint8Array(chunk.buffer, chunk.byteOffset, chunk.byteLength);
+  if (chunk instanceof ArrayBuffer) return new Uint8Array(chunk);
+  return Uint8Array.from(Array.isArray(chunk) ? chunk : []);
+}
+
+export function createRecordingSink(shareDirectory: () => Promise<string>): RecordingSink {
+  const inTurn = createJobQueue();
+  let output: Output | undefined;
+
+  async function close(keep: boolean): Promise<string> {
+    const closing = output;
+    output = undefined;
+    if (!closing) return "";
+    await new Promise((resolve) => {
+      setTimeout(resolve, closeLimitMs).unref();
+      closing.queue(async () => (await closing.handle).close()).then(resolve, resolve);
+    });
+    if (keep && closing.written > 0) return closing.path;
+    await rm(closing.path).catch(() => {});
+    return "";
+  }
+
+  return {
+    openFile: (extension) =>
+      inTurn(async () => {
+        // A file is still open when its page has crashed; the lesson in it is worth keeping.
+        await close(true);
+        const path = uniquePath(await shareDirectory(), extension === ".webm" ? ".webm" : ".mp4");
+        const handle = open(path, "w");
+        await handle.catch(() => {});
+        output = { path, handle, queue: createJobQueue(), written: 0 };
+        return path;
+      }),
+
+    async writeChunk(chunk) {
+      const file = output;
+      if (!file) throw new Error("recording");
+      const bytes = bytesOf(chunk);
+      if (bytes.length === 0) return;
+      await file.queue(async () => {
+        await (await file.handle).appendFile(bytes);
+        file.written += bytes.length;
+      });
+    },
+
+    closeFile: (keep) => inTurn(() => close(keep === true)),
+  };
+}

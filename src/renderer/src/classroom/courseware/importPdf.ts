@@ -1,0 +1,90 @@
+import { maxPages } from "../../document/pages.ts";
+import { boardBox } from "../../document/zoom.ts";
+import { type MessageKey, text } from "../../language.ts";
+import { documentHasContent } from "../../storage/boardFile/index.ts";
+import { notify } from "../../ui/notice.ts";
+import { ask, withAiAside } from "../../ui/prompt.ts";
+import { openCoursewareProgress } from "./progress.ts";
+import { addSlides, type ImportHost, type ImportPlan, roomFor, type Slides } from "./slideImport.ts";
+
+export interface CoursewareHost extends Omit<ImportHost, "report" | "cancelled"> {
+  /** Its layout size is the board area. */
+  canvas: HTMLCanvasElement;
+  color(): string;
+  layoutActive(): boolean;
+  /** True when the work on the board may go. */
+  mayDropWork(title: MessageKey): Promise<boolean>;
+  /** The slides have taken the place of the lesson: nothing leads back to it. */
+  replaced(): void;
+  clearZoom(onWritingPage: boolean): void;
+}
+
+/** A board area smaller than this is on its way in or out. */
+const leastSide = 64;
+const usualSize = { width: 1920, height: 1080 };
+
+const warn = (body: MessageKey) => notify(body, { title: "message.courseware_import_fail", mark: "warning" });
+
+/** Where the slides go; nowhere when the user thinks better of it. */
+async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined> {
+  const answer = documentHasContent(host.doc)
+    ? await ask({
+        title: text("message.courseware_opening"),
+        body: text("message.courseware_existing"),
+        mark: "question",
+        choices: [
+          { id: "append", label: text("message.courseware_append") },
+          { id: "replace", label: text("message.courseware_replace") },
+          { id: "cancel", label: text("common.cancel") },
+        ],
+      })
+    : "append";
+  const replace = answer === "replace";
+  if (replace ? !(await host.mayDropWork("message.courseware_opening")) : answer !== "append")
+    return undefined;
+  const area = boardBox(host.canvas);
+  return {
+    replace,
+    keepWritingPage: replace && host.layoutActive(),
+    size: Math.min(area.width, area.height) >= leastSide ? area : usualSize,
+    boardColor: host.color(),
+  };
+}
+
+/** The work behind the progress dialog; answers what is to be told once that has closed. */
+async function importSlides(host: CoursewareHost, data: Uint8Array, plan: ImportPlan) {
+  const { doc } = host;
+  const { report, cancelled, close } = openCoursewareProgress();
+  let slides: Slides | undefined;
+  try {
+    const { openPdf } = await import("./pdfPages.ts");
+    slides = await openPdf(data);
+    if (cancelled()) return undefined;
+    if (slides.count < 1) return () => warn("message.courseware_empty");
+    const added = await addSlides({ ...host, report, cancelled }, slides, plan);
+    if (cancelled()) return undefined;
+    if (plan.replace && added > 0) host.replaced();
+    host.clearZoom(doc.pageIndex === 0);
+    host.documentChanged();
+    if (added === slides.count) return undefined;
+    return () => notify("message.courseware_truncated", { args: [maxPages, added] });
+  } catch (error) {
+    console.warn("[courseware]", error);
+    return cancelled() ? undefined : () => warn("message.courseware_import_fail");
+  } finally {
+    close();
+    void slides?.close();
+  }
+}
+
+/** Makes every page of a PDF a page of the board, to be written on. */
+export async function importPdf(host: CoursewareHost, data: Uint8Array): Promise<void> {
+  const plan = await askForPlan(host);
+  if (!plan) return;
+  if (roomFor(host.doc, plan) <= 0) {
+    await notify("message.max_pages_reached", { args: [maxPages] });
+    return;
+  }
+  const tell = await withAiAside(() => importSlides(host, data, plan));
+  await tell?.();
+}

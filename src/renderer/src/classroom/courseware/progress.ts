@@ -1,0 +1,40 @@
+import { text } from "../../language.ts";
+import { textButton } from "../../ui/controls.ts";
+import { element } from "../../ui/element.ts";
+import { holdEscape } from "../../ui/escape.ts";
+import { keepFocus } from "../../ui/focus.ts";
+import { promptCard } from "../../ui/prompt.ts";
+import "./progress.css";
+
+export interface CoursewareProgress {
+  report(current: number, total: number): void;
+  /** Cancel and Escape only leave word; whoever works closes the dialog. */
+  cancelled(): boolean;
+  close(): void;
+}
+
+export function openCoursewareProgress(): CoursewareProgress {
+  const count = element("p", { class: "courseware-count", dir: "ltr" });
+  const button = textButton("common.cancel", cancel);
+  button.textContent = text("common.cancel");
+  const card = promptCard(text("message.courseware_opening"), [count], [button]);
+  const backdrop = element("div", { id: "courseware-backdrop" }, card);
+  let stopped = false;
+
+  function cancel(): void {
+    stopped = true;
+  }
+
+  document.body.append(backdrop);
+  const releases = [holdEscape("prompt", cancel), keepFocus(card)];
+  return {
+    report(current, total) {
+      count.textContent = `${current} / ${total}`;
+    },
+    cancelled: () => stopped,
+    close() {
+      for (const release of releases) release();
+      backdrop.remove();
+    },
+  };
+}

@@ -1,0 +1,146 @@
+import type { BoardApi } from "../../../../shared/channels.ts";
+import { text } from "../../language.ts";
+import { ask } from "../../ui/prompt.ts";
+import { captureScreen, createEncoder, type Encoder, recordingFailed, stopTracks } from "./capture.ts";
+import { openRecordingFile, type RecordingApi, type RecordingFile } from "./recordingFile.ts";
+
+export interface ScreenRecordingHost {
+  api: RecordingApi & Pick<BoardApi, "recordingIndicator" | "holdExit">;
+  setActive(on: boolean): void;
+}
+
+export interface ScreenRecording {
+  toggle(): void;
+  /** Ends a recording and waits until its message is answered; never fails. */
+  finishForExit(): Promise<void>;
+}
+
+/** "prompt" is while the message about a recording shows. */
+type Phase = "idle" | "starting" | "live" | "stopping" | "prompt";
+
+/** A second press this soon is taken for a slip. */
+const minDurationMs = 2000;
+
+/** How long a quit waits for a start, for its abort and for a stop. */
+const exitLimitsMs = { start: 8000, abort: 2000, stop: 12_000 };
+const exitPollMs = 50;
+
+const captureFailed = () => new Error(text("message.screen_capture_failed"));
+
+function failBody(error: unknown): string {
+  const { name, message } = error instanceof Error ? error : { name: "", message: "" };
+  if (name === "NotAllowedError") return text("message.record_fail_permission");
+  const noCapture = ["AbortError", "NotFoundError", "NotSupportedError"].includes(name);
+  return noCapture || !message ? captureFailed().message : message;
+}
+
+export function createRecording({ api, setActive }: ScreenRecordingHost): ScreenRecording {
+  let phase: Phase = "idle";
+  let aborted = false;
+  let live: { since: number; finish(): Promise<void> } | undefined;
+
+  function showLive(on: boolean): void {
+    setActive(on);
+    api.recordingIndicator(on).catch(() => {});
+  }
+
+  async function tell(mark: "success" | "error", body: string): Promise<void> {
+    phase = "prompt";
+    const title = text(mark === "success" ? "message.record_complete" : "message.record_fail");
+    await ask({ title, body, mark, choices: [{ id: "ok", label: text("common.ok") }] });
+  }
+
+  async function stop(): Promise<void> {
+    if (!live) return;
+    const { finish } = live;
+    live = undefined;
+    phase = "stopping";
+    showLive(false);
+    await finish();
+    phase = "idle";
+  }
+
+  async function start(): Promise<void> {
+    phase = "starting";
+    aborted = false;
+    let stream: MediaStream | undefined;
+    let encoder: Encoder | undefined;
+    let file: RecordingFile | undefined;
+    let encoderFailed = false;
+
+    function checkAbort(): void {
+      if (aborted) throw new Error("aborted");
+    }
+
+    async function release(): Promise<void> {
+      await encoder?.halt();
+      stopTracks(stream);
+    }
+
+    async function finish(opened: RecordingFile): Promise<void> {
+      await release();
+      const { path, whole } = await opened.keep();
+      if (path) await tell(whole ? "success" : "error", text("message.record_complete_path", path));
+      else await tell("error", failBody(encoderFailed ? recordingFailed() : captureFailed()));
+    }
+
+    try {
+      stream = await captureScreen();
+      checkAbort();
+      const screen = stream.getVideoTracks()[0];
+      screen?.addEventListener("ended", stop);
+      encoder = createEncoder(stream, {
+        slice: (slice) => file?.append(slice),
+        error() {
+          encoderFailed = true;
+          void stop();
+        },
+      });
+      const opened = await openRecordingFile(api, encoder.extension, stop).catch(() => {
+        throw captureFailed();
+      });
+      file = opened;
+      checkAbort();
+      const hasEnded = () => screen?.readyState !== "live";
+      if (!hasEnded()) await encoder.start();
+      if (encoderFailed) throw recordingFailed();
+      if (hasEnded() || file.isBroken()) throw captureFailed();
+      checkAbort();
+      live = { since: performance.now(), finish: () => finish(opened) };
+      phase = "live";
+      showLive(true);
+    } catch (error) {
+      await release();
+      await file?.discard();
+      showLive(false);
+      if (!aborted) await tell("error", failBody(error));
+      phase = "idle";
+    }
+  }
+
+  async function waitWhile(waiting: Phase, limitMs = Number.POSITIVE_INFINITY): Promise<void> {
+    const until = performance.now() + limitMs;
+    while (phase === waiting && performance.now() < until) {
+      await new Promise((resolve) => setTimeout(resolve, exitPollMs));
+    }
+  }
+
+  return {
+    toggle() {
+      if (phase === "idle") void start();
+      else if (live && performance.now() - live.since >= minDurationMs) void stop();
+    },
+
+    async finishForExit() {
+      await waitWhile("starting", exitLimitsMs.start);
+      aborted = phase === "starting";
+      await waitWhile("starting", exitLimitsMs.abort);
+      void stop();
+      await waitWhile("stopping", exitLimitsMs.stop);
+      if (phase !== "prompt") return;
+      // The host must not end the program before the message is read and the board stored.
+      api.holdExit();
+      await waitWhile("prompt");
+    },
+  };
+}

@@ -1,0 +1,24 @@
+/*
+ * For what floats over the window at a place of its own.
+ *   placeBox(lens, { x, y, w, h });   moveTo(menu, { x, y });   windowSize().w
+ */
+
+export interface Size {
+  w: number;
+  h: number;
+}
+
+export const windowSize = (): Size => ({ w: window.innerWidth, h: window.innerHeight });
+
+/** Moves an element that lies at its parent's top left corner, without laying out or painting anything. */
+export function moveTo(element: HTMLElement, { x, y }: { x: number; y: number }): void {
+  // Between two device pixels texts and lines would blur.
+  const snap = (length: number) => Math.round(length * devicePixelRatio) / devicePixelRatio;
+  element.style.translate = `${snap(x)}px ${snap(y)}px`;
+}
+
+export function placeBox(element: HTMLElement, box: Size & { x: number; y: number }): void {
+  moveTo(element, box);
+  element.style.width = `${box.w}px`;
+  element.style.height = `${box.h}px`;
+}
