@@ -71,6 +71,8 @@ const displaySwitches = [
   // No menus, no keys that save, print or open windows, no hint on how to leave full screen.
   "--force-app-mode",
   "--disable-pinch",
+  // The program has chosen the screen to capture.
+  "--auto-select-screen-capture-source",
   // Every window appears at once, and empty; so it does as a speck in a corner.
   "--window-size=1,1",
   "--window-position=30000,30000",
@@ -79,7 +81,8 @@ const displaySwitches = [
 function allSwitches(options: ChromiumOptions): string[] {
   const { headless, switches } = options;
   const all = [...requiredSwitches(options), ...ownSwitches];
-  if (headless) all.push("--headless", "--disable-gpu", "--hide-scrollbars");
+  if (headless)
+    all.push("--headless", "--disable-gpu", "--hide-scrollbars", "--auto-accept-this-tab-capture");
   else all.push(...displaySwitches);
   if (headless && !switches.some((each) => each.startsWith("--screen-info"))) {
     all.push("--screen-info={1920x1080}");

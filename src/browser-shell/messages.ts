@@ -15,3 +15,8 @@ export type ToPage =
   | ["event", channel: string, args: unknown[]]
   | ["result", id: number, value: unknown]
   | ["error", id: number, text: string];
+
+/** Pages ask here whether they may capture a display; it looks like a file of theirs, so that their policy allows it. */
+export const captureAddress = "file:///browser-shell/capture";
+/** What to capture, or the name of the error. */
+export type CaptureAnswer = "screen" | "page" | "NotSupportedError" | "AbortError";

@@ -1,5 +1,6 @@
 import type * as electron from "electron";
 import type { Session, WebContents } from "electron";
+import { captureHandlers } from "./displayCapture.ts";
 import { engine } from "./engine.ts";
 import type { Part } from "./part.ts";
 
@@ -24,6 +25,9 @@ function openPartition(name: string): Partition {
     },
     setPermissionRequestHandler(handler: RequestHandler): void {
       partition.request = handler;
+    },
+    setDisplayMediaRequestHandler(handler): void {
+      captureHandlers.set(partition.session, handler);
     },
   } satisfies Part<Session>;
   const partition: Partition = {

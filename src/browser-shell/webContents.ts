@@ -12,10 +12,11 @@ import type {
   WindowOpenHandlerResponse,
 } from "electron";
 import type { PageTarget } from "./chromium.ts";
+import { judgeCapture } from "./displayCapture.ts";
 import { engine } from "./engine.ts";
 import { bury, createEvent } from "./events.ts";
 import { receiveFromPage } from "./ipcMain.ts";
-import type { PreloadSettings } from "./messages.ts";
+import { captureAddress, type PreloadSettings } from "./messages.ts";
 import type { Part } from "./part.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
 import { applyPermissions } from "./session.ts";
@@ -79,6 +80,14 @@ export function createWebContents(host: WebContentsHost): PageControl {
     const event = createEvent({});
     contents.emit("before-input-event", event, input);
     const body = Buffer.from(event.defaultPrevented ? "refused" : "").toString("base64");
+    session.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body }).catch(ignoreEnd);
+  }
+
+  async function answerCapture(
+    session: ProtocolSession,
+    { requestId, request }: Protocol.Fetch.requestPausedPayload,
+  ): Promise<void> {
+    const body = Buffer.from(await judgeCapture(contents, request.url)).toString("base64");
     session.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body }).catch(ignoreEnd);
   }
 
@@ -155,6 +164,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     });
     session.on("Fetch.requestPaused", (request) => {
       if (request.request.url.startsWith(keysAddress)) judgeKey(session, request);
+      else if (request.request.url.startsWith(captureAddress)) void answerCapture(session, request);
       else judgeNavigation(session, request);
     });
   }
@@ -167,7 +177,11 @@ export function createWebContents(host: WebContentsHost): PageControl {
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       session.send("Fetch.enable", {
-        patterns: [{ resourceType: "Document" }, { urlPattern: `${keysAddress}*` }],
+        patterns: [
+          { resourceType: "Document" },
+          { urlPattern: `${keysAddress}*` },
+          { urlPattern: `${captureAddress}*` },
+        ],
       }),
       // Keeps a page awake in a hidden window.
       session.send("Emulation.setFocusEmulationEnabled", {

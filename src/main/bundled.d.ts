@@ -3,3 +3,9 @@ declare module "*?bundled" {
   const text: string;
   export default text;
 }
+
+/** A file's text as it is. */
+declare module "*.html?raw" {
+  const text: string;
+  export default text;
+}

@@ -16,6 +16,7 @@ import { launchedEdition } from "./launch.ts";
 import { pageWindows } from "./pageWindows.ts";
 import { restrictPermissions } from "./permissions.ts";
 import { createQuitGate } from "./quitGate.ts";
+import { registerRecording } from "./recording/register.ts";
 import { applyRunAtStartup } from "./runAtStartup.ts";
 import type { Host, HostHooks } from "./service.ts";
 import { createSplash } from "./splash/window.ts";
@@ -108,6 +109,7 @@ async function start(): Promise<void> {
   registerConfig(config);
   registerFiles(host);
   registerBoards(host);
+  registerRecording(host);
   registerLaterServices();
 
   const openSplash = () => {

@@ -1,4 +1,5 @@
 import { createCrossing } from "./crossing.ts";
+import { askBeforeCapture } from "./displayCapture.ts";
 import { refuseCalls } from "./refusals.ts";
 
 function freeze(value: unknown): void {
@@ -9,6 +10,7 @@ function freeze(value: unknown): void {
 
 /** Runs in the page's own world before its scripts: what the preload script exposes becomes a global there. */
 export function startPage(crossing: string, refused: string[]): void {
+  askBeforeCapture();
   refuseCalls(refused);
   createCrossing(`${crossing}-page`, `${crossing}-preload`, (name, value) => {
     freeze(value);

@@ -49,6 +49,8 @@ export interface PageHooks {
   onBackground(): void;
   /** A file or the last session has taken the place of the document. */
   onDocumentReplaced(): void;
+  /** The slides of a PDF have come, and the first one is to be seen whole. */
+  onSlidesAdded(): void;
   /** Also at the start: whether the toolbar's sides have changed places. */
   onMirror(mirrored: boolean): void;
   /** File work or the exit begins, and the panels have closed for it. */

@@ -2,15 +2,20 @@ import type { BoardApi } from "../../../shared/channels.ts";
 import { setLanguage, text } from "../language.ts";
 import { joinBackground } from "./background/join.ts";
 import { contactSizeAvailable, pressureToggleAvailable } from "./contactSize.ts";
+import { joinCurtain } from "./curtain/join.ts";
 import { joinEditing } from "./editing.ts";
 import { joinFiles } from "./files/join.ts";
 import { joinInstruments } from "./instruments/join.ts";
+import { joinMagnifier } from "./magnifier/join.ts";
 import { joinMenus } from "./menus/join.ts";
 import { createClassroomPage } from "./page.ts";
 import { joinPagePreview } from "./pagePreview/join.ts";
+import { joinRecording } from "./recording/join.ts";
 import { applyConfig, type BoardSettings, createSettings } from "./settings.ts";
 import { joinSettingsDialog } from "./settingsDialog/join.ts";
 import { joinShapes } from "./shapes/join.ts";
+import { joinSubBoard } from "./subBoard/join.ts";
+import { joinTimer } from "./timer/join.ts";
 import { joinToolbar } from "./toolbar/join.ts";
 import { joinTouchThreshold } from "./touchThreshold/join.ts";
 import { joinWritingBoards } from "./writingBoards/join.ts";
@@ -49,6 +54,10 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   joinTouchThreshold(page);
   joinSettingsDialog(page, boards);
   joinFiles(page);
+  joinMagnifier(page, joinCurtain(page, menus.moreMenu));
+  joinTimer(page);
+  joinSubBoard(page, menus.moreMenu);
+  joinRecording(page, menus.moreMenu);
   joinToolbar(page, menus);
 
   function resize() {

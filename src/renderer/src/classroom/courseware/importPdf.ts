@@ -16,7 +16,7 @@ export interface CoursewareHost extends Omit<ImportHost, "report" | "cancelled">
   mayDropWork(title: MessageKey): Promise<boolean>;
   /** The slides have taken the place of the lesson: nothing leads back to it. */
   replaced(): void;
-  clearZoom(onWritingPage: boolean): void;
+  clearZoom(): void;
 }
 
 /** A board area smaller than this is on its way in or out. */
@@ -53,7 +53,6 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
 
 /** The work behind the progress dialog; answers what is to be told once that has closed. */
 async function importSlides(host: CoursewareHost, data: Uint8Array, plan: ImportPlan) {
-  const { doc } = host;
   const { report, cancelled, close } = openCoursewareProgress();
   let slides: Slides | undefined;
   try {
@@ -64,7 +63,7 @@ async function importSlides(host: CoursewareHost, data: Uint8Array, plan: Import
     const added = await addSlides({ ...host, report, cancelled }, slides, plan);
     if (cancelled()) return undefined;
     if (plan.replace && added > 0) host.replaced();
-    host.clearZoom(doc.pageIndex === 0);
+    host.clearZoom();
     host.documentChanged();
     if (added === slides.count) return undefined;
     return () => notify("message.courseware_truncated", { args: [maxPages, added] });

@@ -73,6 +73,7 @@ function startPage(): void {
     color: () => "#1b3a2d",
     grid: () => "none",
     closeChrome() {},
+    importPdf: async () => {},
     replaceWith: (next) => replaceDocument(doc, next),
   });
   keeper = createKeeper({

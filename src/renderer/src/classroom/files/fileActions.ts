@@ -8,6 +8,7 @@ import { type MessageKey, text } from "../../language.ts";
 import { documentHasContent, readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 import { ask } from "../../ui/prompt.ts";
+import type { CoursewareFiles } from "../courseware/join.ts";
 
 export interface FileActionsHost {
   api: Pick<BoardApi, "pickSave" | "writeSave" | "cancelSave" | "openBoard">;
@@ -19,6 +20,7 @@ export interface FileActionsHost {
   closeChrome(): void;
   /** Shows another document, without a way back to this one. */
   replaceWith(next: BoardDocument): void;
+  importPdf(data: Uint8Array, files: CoursewareFiles): Promise<void>;
 }
 
 export interface FileActions {
@@ -100,6 +102,10 @@ export function createFileActions(host: FileActionsHost): FileActions {
     currentFile = file;
   }
 
+  function forgetFile() {
+    currentFile = "";
+  }
+
   /** One at a time: a dialog for a file may be open. */
   async function whenFree(work: () => Promise<void>) {
     if (busy) return;
@@ -114,7 +120,13 @@ export function createFileActions(host: FileActionsHost): FileActions {
   async function open() {
     host.closeChrome();
     try {
-      const file = await api.openBoard(currentFile, text("filetype.open_all"), text("filetype.quillet"), "");
+      const file = await api.openBoard(
+        currentFile,
+        text("filetype.open_all"),
+        text("filetype.quillet"),
+        text("filetype.pdf"),
+      );
+      if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
       if (!(await mayDropWork("dialog.open_file_title"))) return;
       const { width, height } = boardBox(host.canvas);

@@ -1,5 +1,6 @@
 import { maxPages, replaceDocument } from "../../document/pages.ts";
 import { createKeeper } from "../../storage/keeper.ts";
+import { importSlidesInto } from "../courseware/join.ts";
 import type { ClassroomPage } from "../feature.ts";
 import { createFileActions } from "./fileActions.ts";
 import { offerSession } from "./sessionOffer.ts";
@@ -15,6 +16,7 @@ export function joinFiles(page: ClassroomPage): void {
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
     closeChrome,
+    importPdf: (data, opening) => importSlidesInto(page, data, opening),
     replaceWith(next) {
       const before = { ...doc };
       page.surface.texts.commit();

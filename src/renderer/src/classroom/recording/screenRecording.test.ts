@@ -34,10 +34,9 @@ class Recorder extends EventTarget {
     recorder = Object.assign(this, options);
   }
   #slice() {
-    const arrayBuffer = async (slice = this.#slices++) => Uint8Array.of(slice).buffer;
-    const bytes = arrayBuffer();
+    const bytes = Uint8Array.of(this.#slices++).buffer;
     this.dispatchEvent(
-      Object.assign(new Event("dataavailable"), { data: { size: 1, arrayBuffer: () => bytes } }),
+      Object.assign(new Event("dataavailable"), { data: { size: 1, arrayBuffer: async () => bytes } }),
     );
   }
   start(sliceMs: number) {
@@ -79,8 +78,8 @@ const released = () => screen.readyState === "ended" && microphone.readyState ==
 
 function endScreen(): void {
   screen.stop();
-  screen.dispatchEvent(new Event("ended"));
   recorder.stop();
+  screen.dispatchEvent(new Event("ended"));
 }
 
 beforeEach(() => {
@@ -191,7 +190,7 @@ test("a quit ends the recording and waits for its message to be answered", async
   void recording.finishForExit().then(quit);
   await pass(60_000);
   expect([file, messages(), quit.mock.calls.length]).toEqual([[0], [["success", savedTo()]], 0]);
-  expect(api.holdExit).toHaveBeenCalled();
+  expect(api.holdExit).toHaveBeenLastCalledWith(true);
   answer();
   await pass(100);
   expect(quit).toHaveBeenCalled();

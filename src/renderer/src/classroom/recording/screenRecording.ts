@@ -139,8 +139,9 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
       await waitWhile("stopping", exitLimitsMs.stop);
       if (phase !== "prompt") return;
       // The host must not end the program before the message is read and the board stored.
-      api.holdExit();
+      api.holdExit(true);
       await waitWhile("prompt");
+      api.holdExit(false);
     },
   };
 }

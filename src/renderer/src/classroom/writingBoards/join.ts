@@ -93,6 +93,7 @@ export function joinWritingBoards(
     },
     onLanguage: chrome.apply,
     beforeResize: zoom.apply,
+    onSlidesAdded: () => zoom.clear(doc.pageIndex === 0),
     beforePaint: () => zoom.sync(doc.pageIndex),
     onPagesChanged: chrome.refresh,
   });
