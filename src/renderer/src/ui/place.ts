@@ -10,6 +10,11 @@ export interface Size {
 
 export const windowSize = (): Size => ({ w: window.innerWidth, h: window.innerHeight });
 
+/** Where something of a length starts on one axis to stay in a room; where it can't, its start stays in view. */
+export function keepWithin(start: number, length: number, room: number, inset = 0): number {
+  return Math.max(inset, Math.min(start, room - length - inset));
+}
+
 /** Moves an element that lies at its parent's top left corner, without laying out or painting anything. */
 export function moveTo(element: HTMLElement, { x, y }: { x: number; y: number }): void {
   // Between two device pixels texts and lines would blur.

@@ -1,4 +1,3 @@
-import { clamp } from "../../../../shared/clamp.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { copyDocument, createPage, currentPage, maxPages } from "../../document/pages.ts";
@@ -54,7 +53,10 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
   ) {
     doc.pages = [...front, ...doc.pages.filter(stays)];
     if (doc.pages.length === 0) doc.pages.push(createPage());
-    doc.pageIndex = clamp(shown ? doc.pages.indexOf(shown) : 0, 0, doc.pages.length - 1);
+    doc.pageIndex = Math.max(
+      0,
+      doc.pages.findIndex((page) => page === shown),
+    );
   }
 
   const isFull = () => doc.pages.filter((page) => !before.has(page)).length >= room;

@@ -1,6 +1,6 @@
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
-import type { Size } from "../../ui/place.ts";
+import { keepWithin, type Size } from "../../ui/place.ts";
 
 /* The sheet is as large as the window; its offset says how far it was pulled aside. */
 
@@ -21,7 +21,7 @@ export function barPlace({ x, y }: Point, { w, h }: Size, bar: Size): Point {
   const [left, right] = shows ? [Math.max(0, -x), Math.min(w, w - x)] : [0, w];
   const [top, bottom] = shows ? [Math.max(0, -y), Math.min(h, h - y)] : [0, h];
   return {
-    x: clamp(Math.max(right - bar.w - chromeMargin, left + barInset), barInset, w - bar.w - barInset),
-    y: clamp((top + bottom - bar.h) / 2, barInset, h - bar.h - barInset),
+    x: keepWithin(Math.max(right - bar.w - chromeMargin, left + barInset), bar.w, w, barInset),
+    y: keepWithin((top + bottom - bar.h) / 2, bar.h, h, barInset),
   };
 }

@@ -1,7 +1,7 @@
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
 import type { Bounds, Corner } from "../../document/rotatedBox.ts";
-import type { Size } from "../../ui/place.ts";
+import { keepWithin, type Size } from "../../ui/place.ts";
 
 const zoom = 2;
 const minLens = 4;
@@ -28,7 +28,7 @@ export function firstLens({ w, h }: Size): Bounds {
 export function clampLens(lens: Bounds, area: Size): Bounds {
   const w = clamp(lens.w, minLens, area.w);
   const h = clamp(lens.h, minLens, area.h);
-  return { x: clamp(lens.x, 0, area.w - w), y: clamp(lens.y, 0, area.h - h), w, h };
+  return { x: keepWithin(lens.x, w, area.w), y: keepWithin(lens.y, h, area.h), w, h };
 }
 
 /** The nearest corner within reach; of two as near, the later one. */
@@ -76,7 +76,7 @@ export function menuPlace(lens: Bounds, menu: Size, area: Size): Point {
   const below = lens.y + lens.h + menuGap;
   const above = lens.y - menu.h - menuGap;
   return {
-    x: clamp(lens.x + (lens.w - menu.w) / 2, menuInset, area.w - menu.w - menuInset),
+    x: keepWithin(lens.x + (lens.w - menu.w) / 2, menu.w, area.w, menuInset),
     y: below <= lowest ? below : above >= menuInset ? above : Math.max(menuInset, lowest),
   };
 }

@@ -1,7 +1,6 @@
-import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
 import { holdEscape } from "../../ui/escape.ts";
-import { moveTo, windowSize } from "../../ui/place.ts";
+import { keepWithin, moveTo, windowSize } from "../../ui/place.ts";
 import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { swallowClick } from "../../ui/pressOutside.ts";
 import type { Panel } from "../panels.ts";
@@ -43,7 +42,7 @@ export function createTimerPanel(): TimerPanel {
 
   function putInWindow({ x, y }: Point): void {
     const { w, h } = windowSize();
-    put({ x: clamp(x, 0, w - fullWidth), y: clamp(y, 0, h - (compact ? compactHeight : fullHeight)) });
+    put({ x: keepWithin(x, fullWidth, w), y: keepWithin(y, compact ? compactHeight : fullHeight, h) });
   }
 
   /** The digits stay where they are on the screen. */
