@@ -3,6 +3,7 @@ import { defineConfig } from "electron-vite";
 import { bundledText } from "./scripts/bundled-text.mjs";
 import { pdfAssets } from "./scripts/pdf-assets.mjs";
 
+const preload = (name: string) => resolve(import.meta.dirname, "src/preload", name);
 const page = (name: string) => resolve(import.meta.dirname, "src/renderer", name);
 
 /** Local time as "2026-01-31T09:05:00". */
@@ -15,8 +16,10 @@ export default defineConfig({
   },
   preload: {
     build: {
+      // A sandboxed page's script can load no second file.
+      isolatedEntries: true,
       rollupOptions: {
-        input: { board: resolve(import.meta.dirname, "src/preload/board.ts") },
+        input: { board: preload("board.ts"), vexilo: preload("vexilo.ts") },
         output: { format: "cjs", entryFileNames: "[name].cjs" },
       },
     },
@@ -32,6 +35,9 @@ export default defineConfig({
           "classroom-splash": page("classroom-splash.html"),
           meeting: page("meeting.html"),
           "meeting-splash": page("meeting-splash.html"),
+          vexilo: page("vexilo/index.html"),
+          "vexilo-draw": page("vexilo/draw.html"),
+          "vexilo-calib": page("vexilo/calib-overlay.html"),
         },
       },
     },

@@ -1,5 +1,5 @@
 import { BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
-import type { EventChannel, MessageChannel, RequestChannel } from "../shared/channels.ts";
+import type { EventChannel, MessageChannel, RequestChannel } from "../shared/channelKinds.ts";
 import { isOwnPage } from "./appFiles.ts";
 
 type Answer<Result> = Result | Promise<Result>;

@@ -1,5 +1,5 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions, shell } from "electron";
-import type { EventChannel } from "../shared/channels.ts";
+import type { EventChannel } from "../shared/channelKinds.ts";
 import { pageAddress } from "./appFiles.ts";
 import { isBrowserShortcut } from "./browserShortcuts.ts";
 import { push } from "./channels.ts";

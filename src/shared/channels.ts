@@ -14,6 +14,7 @@ import type {
   AiTranscribeResult,
 } from "./ai.ts";
 import type { BoardFrame, BoardRosterSnapshot, BoardShortcut, EraserHull } from "./boards.ts";
+import { event, message, type Operation, request } from "./channelKinds.ts";
 import type { AppConfig, ShareMode } from "./config.ts";
 import type { OpenedFile, SaveTarget, SessionSnapshot } from "./files.ts";
 import type {
@@ -25,38 +26,6 @@ import type {
   UploadPageCopy,
   ViewerCopy,
 } from "./phone.ts";
-
-/** A page asks, the host answers. */
-export interface RequestChannel<Args extends unknown[], Result> {
-  readonly kind: "request";
-  readonly name: string;
-  /** Only for the compiler; never set. */
-  readonly types?: (...args: Args) => Result;
-}
-
-/** A page tells, nobody answers. */
-export interface MessageChannel<Args extends unknown[]> {
-  readonly kind: "message";
-  readonly name: string;
-  readonly types?: (...args: Args) => void;
-}
-
-/** The host pushes; Payload is empty for events that carry nothing. */
-export interface EventChannel<Payload extends [] | [unknown]> {
-  readonly kind: "event";
-  readonly name: string;
-  readonly types?: (...payload: Payload) => void;
-}
-
-const request = <Args extends unknown[], Result>(name: string): RequestChannel<Args, Result> => ({
-  kind: "request",
-  name,
-});
-const message = <Args extends unknown[]>(name: string): MessageChannel<Args> => ({ kind: "message", name });
-const event = <Payload extends [] | [unknown]>(name: string): EventChannel<Payload> => ({
-  kind: "event",
-  name,
-});
 
 /** Every way between a board page and the host. The bridge, the host's handlers and the pages all follow it. */
 export const channels = {
@@ -150,16 +119,6 @@ export const channels = {
 };
 
 export type Channels = typeof channels;
-export type Channel = Channels[keyof Channels];
-
-type Operation<C> =
-  C extends RequestChannel<infer Args, infer Result>
-    ? (...args: Args) => Promise<Result>
-    : C extends MessageChannel<infer Args>
-      ? (...args: Args) => void
-      : C extends EventChannel<infer Payload>
-        ? (listener: (...payload: Payload) => void) => () => void
-        : never;
 
 /** What a page finds under the global name "api". */
 export type BoardApi = { [Name in keyof Channels]: Operation<Channels[Name]> };
