@@ -82,6 +82,20 @@ export async function useHands(page: Page) {
           .join();
       }),
 
+    /** The middle of every pixel that finished ink covers by half or more. */
+    inked: (): Promise<Place[]> =>
+      page.evaluate(async () => {
+        await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+        const layer = document.querySelector<HTMLCanvasElement>("canvas#dry")!;
+        const { data, width } = layer.getContext("2d")!.getImageData(0, 0, layer.width, layer.height);
+        const places: Place[] = [];
+        for (let index = 0; index < data.length / 4; index++) {
+          if (data[4 * index + 3]! > 127)
+            places.push([(index % width) + 0.5, Math.floor(index / width) + 0.5]);
+        }
+        return places;
+      }),
+
     /** The colour of the ink at a place, as #rrggbb; none where there is no ink. */
     ink: (...place: Place) =>
       page.evaluate(([x, y]) => {
