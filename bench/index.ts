@@ -1,6 +1,7 @@
 import { boardFigures } from "./boards.ts";
 import { documentFigures, type Figure } from "./document.ts";
 import { inkFigures } from "./ink.ts";
+import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
 import { runtimeFigures } from "./runtime.ts";
 
@@ -10,6 +11,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   ink: inkFigures,
   boards: boardFigures,
   lesson: lessonFigures,
+  instruments: instrumentFigures,
 };
 
 /** Prints the figures of the named groups, else of all; false when one is over its limit. */

@@ -1,13 +1,12 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { createPage, maxPages } from "../src/renderer/src/document/pages.ts";
 import { writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
+import type { Place } from "../test/support/hands.ts";
 import { startProgram } from "../test/support/program.ts";
 import type { Figure } from "./document.ts";
+import { drag, watchFrames } from "./frames.ts";
 import { strokes } from "./strokes.ts";
-
-type Place = readonly [x: number, y: number];
 
 const crowded = 3000;
 
@@ -26,35 +25,6 @@ const writing = (x: number, y: number): Place[] =>
     x + 3 * index + 30 * Math.sin(index / 3),
     y + 40 * Math.cos(index / 3),
   ]);
-
-async function drag(page: Page, way: readonly Place[]): Promise<void> {
-  await page.mouse.move(...way[0]!);
-  await page.mouse.down();
-  for (const place of way.slice(1)) await page.mouse.move(...place);
-  await page.mouse.up();
-}
-
-/** The times in ms between frames while something is done, the longest first. */
-async function watchFrames(page: Page) {
-  const seen = await page.evaluateHandle(() => {
-    const times: number[] = [];
-    let last = performance.now();
-    requestAnimationFrame(function watch() {
-      const now = performance.now();
-      times.push(now - last);
-      last = now;
-      requestAnimationFrame(watch);
-    });
-    return times;
-  });
-  return async (work: () => Promise<unknown>): Promise<number[]> => {
-    await page.waitForTimeout(300);
-    await seen.evaluate((times) => times.splice(0));
-    await work();
-    await page.waitForTimeout(300);
-    return seen.evaluate((times) => times.toSorted((a, b) => b - a));
-  };
-}
 
 /** In a full document, what a teacher does all the time never holds up the screen. */
 export async function lessonFigures(): Promise<Figure[]> {
