@@ -98,6 +98,8 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     opened.on("unmaximize", desktop.cover);
     // On Windows this comes while the window is still on its way.
     opened.on("leave-full-screen", () => setImmediate(desktop.leftFullScreen));
+    opened.on("minimize", () => push(opened, channels.onDesktop, true));
+    opened.on("restore", () => push(opened, channels.onDesktop, false));
     opened.on("minimize", desktop.minimized);
     opened.on("restore", desktop.restored);
     opened.once("ready-to-show", () => {

@@ -48,6 +48,8 @@ export const channels = {
   savePreviewWidth: request<[width: number], void>("meeting:preview-width-save"),
   showDesktop: message<[]>("app:show-desktop"),
   leaveDesktop: message<[]>("app:leave-desktop"),
+  /** The board steps aside or is restored. Pages can't tell by themselves: they count as visible all the time. */
+  onDesktop: event<[away: boolean]>("app:desktop"),
   onDesktopReturned: event<[]>("app:desktop-returned"),
   refreshBoards: request<[], BoardRosterSnapshot>("boards:refresh"),
   clearBoardPosition: request<[path: string], boolean>("boards:clear-position"),

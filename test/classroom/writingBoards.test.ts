@@ -6,7 +6,7 @@ let started: Awaited<ReturnType<typeof startWithBoards>>;
 let boards: typeof started.boards;
 let page: Page;
 
-const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, lock: 14 };
+const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, prevPage: 7, lock: 14 };
 const left = 0;
 const right = 1;
 
@@ -155,6 +155,22 @@ test("what a key puts aside flies into the list of pages", async () => {
   await flight.waitFor({ state: "hidden" });
   expect(await page.locator("#page-label").innerText()).not.toBe(pages);
   expect(await page.locator(".page-card canvas").nth(1).isVisible()).toBe(true);
+});
+
+test("the page keys rest while the board is on the desktop", async () => {
+  const label = page.locator("#page-label");
+  await press("newPage");
+  const last = await label.textContent();
+  await press("desktop");
+  await expect.poll(() => started.program.state(page)).toBe("minimized");
+  await boards.press(left, keys.prevPage);
+  // Comes after the other key, and brings the board back.
+  await boards.press(left, keys.lock);
+  await started.program.board();
+  expect(await label.textContent()).toBe(last);
+  await boards.press(left, keys.lock);
+  await boards.press(left, keys.prevPage);
+  await expect.poll(() => label.textContent()).not.toBe(last);
 });
 
 test("boards get their places by being touched, while another board answers nothing", async () => {

@@ -72,3 +72,20 @@ test.skipIf(!hasReader)("another program shows the pages of a PDF as the board d
   const wide = pictureOf(pdf, 3);
   expect([wide.readUInt32BE(16), wide.readUInt32BE(20)]).toEqual([1600, 900]);
 });
+
+test.skipIf(!hasReader)("a picture with an alpha channel keeps its colours in a PDF", async () => {
+  const { page } = source;
+  const [pdf, png] = await page.evaluate(async () => {
+    const { createPdf } =
+      await load<typeof import("../../src/renderer/src/export/pdfFile.ts")>("/src/export/pdfFile.ts");
+    const canvas = Object.assign(document.createElement("canvas"), { width: 64, height: 32 });
+    const surface = canvas.getContext("2d")!;
+    surface.fillStyle = "#3366cc";
+    surface.fillRect(0, 0, 64, 32);
+    const file = await createPdf();
+    await file.addPage(64, 32, canvas);
+    return [(await file.save()).toBase64(), canvas.toDataURL().split(",")[1]!] as const;
+  });
+  const shown = await difference(page, Buffer.from(png, "base64"), pictureOf(Buffer.from(pdf, "base64"), 1));
+  expect(shown.worst).toBeLessThan(10);
+});

@@ -1,6 +1,6 @@
 import type { BoardHistory } from "../document/history.ts";
 import { whenPageImagesReady } from "../document/images.ts";
-import { addPage, currentPage, turnNext, turnPrev } from "../document/pages.ts";
+import { addPage, currentPage, maxPages, turnNext, turnPrev } from "../document/pages.ts";
 import type { ClassroomPage } from "./feature.ts";
 
 /** The commands that work on the document: tools, undo, pages, texts and the selection. */
@@ -17,13 +17,17 @@ export function joinEditing(page: ClassroomPage): void {
   };
 
   const turn = (turnPage: typeof turnNext) => () => {
-    surface.finishWork();
-    if (turnPage(doc)) page.pageChanged();
+    texts.commit();
+    // Tried first, since a turn that leads nowhere must not cut off whoever is writing.
+    const turned = { ...doc };
+    if (turnPage(turned)) page.pages.show(turned.pageIndex);
   };
 
   function newPage() {
+    texts.commit();
+    if (doc.pages.length >= maxPages) return page.warnMaxPages();
     surface.finishWork();
-    if (!addPage(doc)) return page.warnMaxPages();
+    addPage(doc);
     history.clear();
     page.panels.close("pagePreview");
     page.pageChanged();

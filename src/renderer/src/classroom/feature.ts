@@ -55,6 +55,8 @@ export interface PageHooks {
   onMirror(mirrored: boolean): void;
   /** File work or the exit begins, and the panels have closed for it. */
   onChromeClosed(): void;
+  /** The board steps aside to the desktop, or is back. */
+  onDesktop(away: boolean): void;
   /** The AI key of a writing board was pressed. */
   onAiKey(): void;
   /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
@@ -98,6 +100,8 @@ export interface ClassroomPage extends SaveQueue {
   setTool(tool: Tool): void;
   /** Back to the ink that was in use before the laser, if that is in use. */
   leaveLaser(): void;
+  /** Whether the board has stepped aside to the desktop. */
+  isAway(): boolean;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
   /** Another page is in view: drops live ink and selection, and repaints. */

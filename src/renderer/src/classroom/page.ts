@@ -21,6 +21,12 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
   const saveQueue = createSaveQueue(api.saveConfig);
   const roster = createBoardRoster(api);
   let tool: Tool = "pen";
+  let away = false;
+
+  api.onDesktop((now) => {
+    away = now;
+    tell("onDesktop", away);
+  });
 
   const surface = createSurface({
     settings,
@@ -30,7 +36,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     beforePaint: () => tell("beforePaint"),
   });
   const { doc, history, finishWork } = surface;
-  const boardsPlaced = () => roster.current().boards.some(({ position }) => position > 0);
+  const boardsPlaced = () => roster.placed().length > 0;
 
   function pageChanged() {
     surface.release();
@@ -75,6 +81,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
       tell("onToolChanged");
     },
     leaveLaser,
+    isAway: () => away,
     boardsPlaced,
     pageChanged,
     contentChanged() {

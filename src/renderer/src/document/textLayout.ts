@@ -84,23 +84,38 @@ export const hardLines = (value: string): string[] => normalizeLineEnds(value).s
 
 const characters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
+/** The first index from `low` on that passes, else `high`; the test is asked only a few times, and not far beyond it. */
+function firstPassing(low: number, high: number, passes: (index: number) => boolean): number {
+  let [from, to] = [low, low];
+  for (let step = 8; to < high && !passes(to); step *= 2) [from, to] = [to + 1, Math.min(high, to + step)];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (passes(middle)) to = middle;
+    else from = middle + 1;
+  }
+  return to;
+}
+
 /** Breaks after blanks, and inside a word only when it is wider than the line on its own. */
 function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): string[] {
+  const letters = Array.from(characters.segment(line), ({ segment }) => segment);
+  const between = (from: number, to: number) => letters.slice(from, to).join("");
   const lines: string[] = [];
   let start = 0;
-  let afterBlank = 0;
-  for (const { segment, index } of characters.segment(line)) {
-    const end = index + segment.length;
-    if (segment === " ") afterBlank = end;
-    while (index > start && width(line.slice(start, end)) > maxWidth) {
-      const breakAt = afterBlank > start ? afterBlank : index;
-      lines.push(line.slice(start, breakAt).trimEnd());
-      start = breakAt;
-      while (line[start] === " ") start++;
-    }
+  while (start < letters.length) {
+    const over = firstPassing(
+      start + 1,
+      letters.length,
+      (last) => width(between(start, last + 1)) > maxWidth,
+    );
+    if (over === letters.length) return [...lines, between(start, over)];
+    const blank = letters.slice(start, over + 1).lastIndexOf(" ");
+    const breakAt = blank < 0 ? over : start + blank + 1;
+    lines.push(between(start, breakAt).trimEnd());
+    start = breakAt;
+    while (letters[start] === " ") start++;
   }
-  if (start < line.length || lines.length === 0) lines.push(line.slice(start));
-  return lines;
+  return lines.length > 0 ? lines : [""];
 }
 
 export function wrapText(measure: TextMeasure, value: string, maxWidth: number): string[] {

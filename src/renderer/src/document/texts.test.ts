@@ -38,6 +38,16 @@ function box(changes: Partial<PageText> = {}): PageText {
 const topLeft = (item: PageText) => boxCorners(item)[0];
 
 describe("wrapping", () => {
+  it("measures a long line of characters without width only a few times", () => {
+    let measured = 0;
+    const width = (line: string) => {
+      measured += line.length;
+      return 0;
+    };
+    expect(wrapText({ width, lineHeight: 28 }, "\u200b".repeat(5000), 200)).toHaveLength(1);
+    expect(measured).toBeLessThan(30 * 5000);
+  });
+
   const font = measure(box({ fontSize: 20 }));
   it.each([
     ["breaks after blanks", "a b c d", 20, ["a", "b", "c", "d"]],

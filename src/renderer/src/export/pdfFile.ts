@@ -3,13 +3,14 @@ import {
   drawObject,
   PDFDocument,
   PDFRawStream,
+  type PDFRef,
   popGraphicsState,
   pushGraphicsState,
 } from "pdf-lib";
 
 /** A PDF of which every page is one picture. */
 export interface PdfFile {
-  /** Adds a page of a size in dip that shows what is on the canvas now, which has to be opaque. */
+  /** Adds a page of a size in dip that shows what is on the canvas now; an opaque one is much faster. */
   addPage(width: number, height: number, canvas: HTMLCanvasElement): Promise<void>;
   save(): Promise<Uint8Array>;
 }
@@ -31,9 +32,15 @@ function encode(canvas: HTMLCanvasElement): Promise<Blob> {
   });
 }
 
+/** Whether its head tells of 8 bits each of red, green and blue, without interlacing. */
+function isPlainRgb(png: ArrayBuffer): boolean {
+  const [depth, colorType, , , interlace] = new Uint8Array(png, signature + chunkHead + 8, 5);
+  return depth === 8 && colorType === 2 && interlace === 0;
+}
+
 /** The compressed rows of a PNG, which a PDF takes as they are. */
-async function rowsOf(png: Blob): Promise<Uint8Array> {
-  const data = new DataView(await png.arrayBuffer());
+function rowsOf(png: ArrayBuffer): Promise<Uint8Array> {
+  const data = new DataView(png);
   const rows: DataView<ArrayBuffer>[] = [];
   for (let chunk = signature; chunk < data.byteLength; ) {
     const start = chunk + chunkHead;
@@ -47,20 +54,29 @@ async function rowsOf(png: Blob): Promise<Uint8Array> {
 
 export async function createPdf(): Promise<PdfFile> {
   const pdf = await PDFDocument.create();
+
+  async function embed(canvas: HTMLCanvasElement): Promise<PDFRef> {
+    const { width, height } = canvas;
+    const png = await (await encode(canvas)).arrayBuffer();
+    // The library takes any other kind, but unpacks it first.
+    if (!isPlainRgb(png)) return (await pdf.embedPng(png)).ref;
+    const image = pdf.context.obj({
+      Type: "XObject",
+      Subtype: "Image",
+      Width: width,
+      Height: height,
+      ColorSpace: "DeviceRGB",
+      BitsPerComponent: 8,
+      Filter: "FlateDecode",
+      // The rows are filtered as in a PNG.
+      DecodeParms: { Predictor: 15, Colors: 3, BitsPerComponent: 8, Columns: width },
+    });
+    return pdf.context.register(PDFRawStream.of(image, await rowsOf(png)));
+  }
+
   return {
     async addPage(width, height, canvas) {
-      const image = pdf.context.obj({
-        Type: "XObject",
-        Subtype: "Image",
-        Width: canvas.width,
-        Height: canvas.height,
-        ColorSpace: "DeviceRGB",
-        BitsPerComponent: 8,
-        Filter: "FlateDecode",
-        // The rows are filtered as in a PNG.
-        DecodeParms: { Predictor: 15, Colors: 3, BitsPerComponent: 8, Columns: canvas.width },
-      });
-      const picture = pdf.context.register(PDFRawStream.of(image, await rowsOf(await encode(canvas))));
+      const picture = await embed(canvas);
       const page = pdf.addPage([width * pointsPerDip, height * pointsPerDip]);
       page.pushOperators(
         pushGraphicsState(),

@@ -26,10 +26,9 @@ const paintInkLine =
   (surface, stroke) => {
     const { points, kind, color } = stroke;
     const [first] = points;
-    const middle = points[points.length >> 1];
-    if (!first || !middle) return;
+    if (!first) return;
     surface.lineCap = surface.lineJoin = "round";
-    surface.lineWidth = Math.max(thinnest, inkWidth(stroke, middle));
+    surface.lineWidth = points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), thinnest);
     surface.strokeStyle = kind === "highlighter" ? opaqueInk(color) : color;
     surface.globalAlpha = kind === "highlighter" ? highlighterOpacity : 1;
     surface.beginPath();

@@ -46,6 +46,7 @@ test.each<[string, Nib[]]>([
   ["a start without pressure", nibs([10, 50, 0], [50, 50, 9], [90, 50, 3])],
   ["a zigzag with sharp turns", nibs([20, 20, 6], [32, 80, 6], [44, 20, 6], [56, 80, 6], [68, 20, 6])],
   ["the corners of a shape", nibs([20, 20, 4], [80, 20, 4], [80, 80, 4], [20, 80, 4], [20, 20, 4])],
+  ["the corners of a small square", nibs([20, 20, 1], [32, 20, 1], [32, 32, 1], [20, 32, 1], [20, 20, 1])],
   ["nibs that cover the next ones", nibs([50, 50, 20], [55, 50, 5], [60, 52, 2], [95, 60, 1])],
   ["nibs covered by the next one", nibs([30, 30, 1], [33, 33, 3], [40, 40, 25], [41, 40, 2])],
   [

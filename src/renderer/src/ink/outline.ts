@@ -17,11 +17,10 @@ export interface OutlinePath {
 const tolerance = 0.05;
 /** The longest step around a nib, in radians, so that thin ink of a zoomed board is round as well. */
 const longestStep = 0.45;
-/** The way turns a corner where its direction changes by more than this. */
-const cornerCosine = Math.cos((70 * Math.PI) / 180);
-/** Between legs as short as those of handwriting, even a sharper turn is the end of a narrow loop. */
-const shortLeg = 12;
-const loopCosine = Math.cos((110 * Math.PI) / 180);
+/** The shortest, so that an absurd width costs no more than a large one. */
+const shortestStep = 0.02;
+/** The way turns a corner where its direction changes by more than this, as a hexagon's does. */
+const cornerCosine = Math.cos((55 * Math.PI) / 180);
 /** Longer legs are straight lines that somebody meant: the sides of a shape, a line along a ruler. */
 const longestBend = 24;
 /** Points closer than this lie on one spot. */
@@ -81,8 +80,7 @@ function legBetween(from: Nib, to: Nib): Leg {
 /** The direction in which the way runs through a nib; none where it turns a corner. */
 function directionAt(before: Leg | undefined, after: Leg | undefined): Point | undefined {
   if (!before || !after) return before ?? after;
-  const sharpest = Math.max(before.length, after.length) > shortLeg ? cornerCosine : loopCosine;
-  if (before.x * after.x + before.y * after.y < sharpest) return undefined;
+  if (before.x * after.x + before.y * after.y < cornerCosine) return undefined;
   const x = before.x * before.length + after.x * after.length;
   const y = before.y * before.length + after.y * after.length;
   const length = Math.sqrt(x * x + y * y);
@@ -134,7 +132,7 @@ function smoothWay(nibs: readonly Nib[], first: number, last: number): Nib[] {
 }
 
 function longestArc(radius: number): number {
-  return Math.min(longestStep, Math.sqrt((8 * tolerance) / radius));
+  return Math.min(longestStep, Math.max(shortestStep, Math.sqrt((8 * tolerance) / radius)));
 }
 
 /** The offset is in radii. */

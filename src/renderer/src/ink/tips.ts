@@ -1,6 +1,6 @@
 import type { Stroke, StrokePoint } from "../document/document.ts";
 import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
-import { boardPixelRatio, boardTransform, restCanvas } from "../document/zoom.ts";
+import { boardPixelRatio, boardTransform, boardZoom, restCanvas } from "../document/zoom.ts";
 import { grow, inkMargin, overlap, pixelsUnder } from "./inkBox.ts";
 import { type Nib, nibAt, type OutlinePath, traceOutline } from "./outline.ts";
 import "./tips.css";
@@ -145,6 +145,13 @@ export function createTips(wet: HTMLCanvasElement): Tips {
     surface.clip();
     surface.clearRect(pixels.x, pixels.y, pixels.w, pixels.h);
     surface.transform(scale, 0, 0, scale, x, y);
+    const zoom = boardZoom();
+    if (zoom) {
+      // As the layers are: somebody may be writing in the slot beside the magnified one.
+      surface.beginPath();
+      surface.rect(zoom.rx, zoom.ry, zoom.rw, zoom.rh);
+      surface.clip();
+    }
     surface.fillStyle = stroke.color;
     surface.beginPath();
     traceWithin(surface, nibs, {

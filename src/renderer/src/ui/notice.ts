@@ -14,14 +14,17 @@ export interface NoticeOptions {
   button?: MessageKey;
 }
 
+/** By their texts. A key that is pressed again and again must not pile one notice on the other. */
+const waiting = new Map<string, Promise<unknown>>();
+
 export async function notify(
   body: MessageKey,
   { title = "app.name", mark = "info", args = [], button = "common.ok" }: NoticeOptions = {},
 ): Promise<void> {
-  await ask({
-    title: text(title),
-    body: text(body, ...args),
-    mark,
-    choices: [{ id: "ok", label: text(button) }],
-  });
+  const notice = { title: text(title), body: text(body, ...args) };
+  const key = JSON.stringify(notice);
+  const choices = [{ id: "ok", label: text(button) }];
+  const shown = waiting.get(key) ?? ask({ ...notice, mark, choices }).finally(() => waiting.delete(key));
+  waiting.set(key, shown);
+  await shown;
 }

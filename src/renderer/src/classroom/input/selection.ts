@@ -73,6 +73,8 @@ export interface BoardSelection extends PointerTaker {
   selectImages(items: readonly PageImage[]): void;
   /** The page without the strokes that are in the hand: they are shown there and not among the ink. */
   still(page: BoardPage): BoardPage;
+  /** Whether the stroke is in the hand, and no longer where the page has it. */
+  carries(stroke: Stroke): boolean;
 }
 
 /** The pointer that pressed the board, and what it draws or moves. */
@@ -339,6 +341,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     selectStrokes: (items) => selectItems({ kind: "strokes", items }),
     selectTexts: (items) => selectItems({ kind: "texts", items }),
     selectImages: (items) => selectItems({ kind: "images", items }),
+    carries: (stroke) => carried.strokes().has(stroke),
     still(page) {
       const lifted = carried.strokes();
       return lifted.size === 0

@@ -62,7 +62,10 @@ export function joinMenus(page: ClassroomPage) {
       moreMenu.apply();
     },
     onInkChanged: penMenu.sync,
-    onBackground: boardMenu.apply,
+    onBackground() {
+      boardMenu.apply();
+      penMenu.sync();
+    },
     onMirror: boardMenu.setMirrored,
   });
   return { penMenu, eraserMenu, moreMenu };

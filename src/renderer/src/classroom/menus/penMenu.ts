@@ -1,4 +1,5 @@
 import type { InkTool } from "../../../../shared/config.ts";
+import { boardTone, cssToArgb } from "../../document/color.ts";
 import { drawing, element } from "../../ui/element.ts";
 import { createFlyout } from "../../ui/flyout.ts";
 import { fluentIcon } from "../../ui/icons.ts";
@@ -70,6 +71,8 @@ export function createPenMenu(
     }
     panel.style.setProperty("--ink", color);
     panel.style.setProperty("--ground", settings.boardColor);
+    panel.classList.toggle("on-light", boardTone(settings.boardColor).light);
+    panel.classList.toggle("faint", areAlike(color, settings.boardColor));
     palette.show(color);
   }
 
@@ -119,6 +122,12 @@ export function createPenMenu(
       flyout.place();
     },
   };
+}
+
+/** Whether ink of the one colour is hard to see on the other. */
+function areAlike(one: string, other: string): boolean {
+  const channel = (color: string, shift: number) => (cssToArgb(color) >> shift) & 0xff;
+  return [0, 8, 16].every((shift) => Math.abs(channel(one, shift) - channel(other, shift)) < 100);
 }
 
 function button(name: string, content: Element, press: () => void): HTMLButtonElement {

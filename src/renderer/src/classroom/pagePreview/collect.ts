@@ -1,6 +1,6 @@
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
-import { boardToScreen, boardZoomScale } from "../../document/zoom.ts";
-import { paintPageThumb } from "../../export/thumbnails.ts";
+import { boardToScreen, boardZoomScale, sizeBitmap } from "../../document/zoom.ts";
+import { paintSharePage } from "../../export/thumbnails.ts";
 import { element } from "../../ui/element.ts";
 import { createPageCollect, type FlightBox } from "../../ui/pageCollect.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
@@ -47,7 +47,10 @@ export function createCollect({ doc, preview, color }: CollectHost): Collect {
     const { width, height } = page;
     const shot = element("canvas");
     const scale = Math.min(1, widestShot / width);
-    paintPageThumb(shot, page, color(), "none", width, height, width * scale, height * scale);
+    const ratio = scale * sizeBitmap(shot, width * scale, height * scale);
+    const surface = shot.getContext("2d")!;
+    surface.scale(ratio, ratio);
+    paintSharePage(surface, page, width, height, color(), "none");
     return shot;
   }
 

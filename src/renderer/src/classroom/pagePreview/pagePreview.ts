@@ -182,8 +182,8 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
   }
 
   function refresh(mode: RefreshMode = "reveal"): void {
-    if (!isOpen()) return;
     if (mode === "keep") for (const card of cards) card.painted = undefined;
+    if (!isOpen()) return;
     syncCards();
     layout();
     // A page that flies to its place must find it where it was.

@@ -4,7 +4,7 @@ import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { BoardSettings } from "../settings.ts";
 
 export interface BoardPlaceHost {
-  roster: BoardRoster;
+  roster: Pick<BoardRoster, "current" | "subscribe">;
   /** The input layer; its laid-out size is the canvas size. */
   canvas: HTMLElement;
   settings: Pick<BoardSettings, "layout2CrossProject">;

@@ -30,11 +30,7 @@ export function createHidChrome(host: HidChromeHost): HidChrome {
   const layer = element("div", { id: "hid-chrome", hidden: true }, lines, badge);
   let locked = false;
 
-  const placed = () =>
-    roster
-      .current()
-      .boards.map((board) => board.position)
-      .filter((position) => position > 0);
+  const placed = () => roster.placed().map((board) => board.position);
   const layoutActive = () => placed().length > 0;
 
   function paintLines() {

@@ -44,12 +44,12 @@ function setUp() {
   const view = { paintDry() {}, clearInk() {}, showHidEraser: vi.fn(), syncPen() {}, drawCommitted() {} };
   const ink = createLiveInk({ pen: createPenTool(), history, doc, view });
   const snip = { on: false, feed: vi.fn() };
+  const zoom: { board?: number } = {};
+  const carried = new Set<unknown>();
   let rosterChanged = () => {};
   const host = createHidHost({
     roster: {
       current: () => roster,
-      refresh: async () => {},
-      touch: () => rosterChanged(),
       subscribe(listener) {
         rosterChanged = listener;
         return () => {};
@@ -73,7 +73,11 @@ function setUp() {
       ink.clear();
       doc.pageIndex = 0;
     },
-    followZoom() {},
+    zoomedBoard: () => zoom.board,
+    followZoom(deviceIndex) {
+      zoom.board = deviceIndex;
+    },
+    spares: (stroke) => carried.has(stroke),
     aiSnip: { active: () => snip.on, feed: snip.feed },
   });
 
@@ -115,6 +119,8 @@ function setUp() {
     view,
     ink,
     snip,
+    zoom,
+    carried,
     point,
     touch,
     lift,
@@ -304,4 +310,24 @@ test("a capture gets the contacts in window coordinates and ends what was being 
     [2 * 256 + 3, 1450, 560, true],
     [2 * 256 + 3, 1450, 560, false],
   ]);
+});
+
+test("the zoom stays with the board that is written on while somebody else writes too", () => {
+  const { zoom, touch, lift } = setUp();
+  zoom.board = 1;
+  touch(1, 0, 0.2);
+  touch(2, 0, 0.2);
+  expect(zoom.board).toBe(1);
+  lift(1, 0, 0.2);
+  touch(2, 0, 0.3);
+  expect(zoom.board).toBe(2);
+});
+
+test("an eraser leaves the strokes alone that a hand is carrying away", () => {
+  const { doc, carried, write, strokes } = setUp();
+  write(1, 0, 0.2, 0.4);
+  const before = strokes();
+  carried.add(doc.pages[0]!.strokes[0]);
+  write(1, 0, 0.1, 0.5, felt);
+  expect(strokes()).toEqual(before);
 });

@@ -1,5 +1,5 @@
 import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
-import type { BoardDocument, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
@@ -24,7 +24,10 @@ export interface HidHostOptions extends BoardPlaceHost {
   penSize(): number;
   writingPage(): boolean;
   showWritingPage(): void;
+  zoomedBoard(): number | undefined;
   followZoom(deviceIndex: number): void;
+  /** Strokes that no eraser cuts. */
+  spares?(stroke: Stroke): boolean;
   aiSnip: BoardSnip;
 }
 
@@ -43,7 +46,7 @@ const noContact = 255;
 const keyOf = (deviceIndex: number, contactId: number) => `${deviceIndex}:${contactId}`;
 
 export function createHidHost(options: HidHostOptions): HidHost {
-  const { roster, ink, canvas, settings, penColor, penSize, writingPage, followZoom, aiSnip } = options;
+  const { roster, ink, canvas, settings, penColor, penSize, writingPage, aiSnip } = options;
   const place = createBoardPlace(options);
   const erasers = createBoardErasers({ ...options, place });
   const identify = createIdentify();
@@ -59,6 +62,14 @@ export function createHidHost(options: HidHostOptions): HidHost {
     ...mapInto(rect, x, y),
     pressure: 0.5,
   });
+
+  /** The zoom stays with a board that is being written on, or it would jump to and fro between two people. */
+  function followZoom(deviceIndex: number) {
+    const zoomed = options.zoomedBoard();
+    if (zoomed === undefined) return;
+    const inUse = [...held].some(([key, role]) => role !== "muted" && key.startsWith(`${zoomed}:`));
+    options.followZoom(inUse ? zoomed : deviceIndex);
+  }
 
   function startPen(key: string, sample: StrokePoint) {
     ink.down(key, [sample], penColor(), penSize(), "pen");

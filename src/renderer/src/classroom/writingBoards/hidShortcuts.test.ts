@@ -5,8 +5,9 @@ import { createDocument, createPage } from "../../document/pages.ts";
 import { createHidShortcuts } from "./hidShortcuts.ts";
 
 let press: (shortcut: BoardShortcut) => void;
+let away: boolean;
 beforeEach(() => {
-  vi.stubGlobal("document", { hidden: false });
+  away = false;
   vi.stubGlobal("window", {
     api: {
       onBoardsShortcut(listener: typeof press) {
@@ -44,10 +45,9 @@ function setUp(pages = 1) {
       called.push([name, ...args]);
     };
   createHidShortcuts({
+    isAway: () => away,
     roster: {
       current: () => ({ seq: 1, found: 3, boards: [card(1, 1), card(2, 2), card(3, 0)] }),
-      refresh: async () => {},
-      touch() {},
       subscribe: () => () => {},
     },
     canvas: { clientWidth: 1920, clientHeight: 1080 } as HTMLElement,
@@ -97,7 +97,7 @@ test("each key does its part", () => {
   expect(key(12, 2)).toEqual([["leaveDesktop"], ["showWritingPage"], ["zoomTo", 2]]);
   expect(key(13)).toEqual([["leaveDesktop"], ["showWritingPage"], ["clearZoom"]]);
   expect(key(5, 9)).toEqual([]);
-  vi.stubGlobal("document", { hidden: true });
+  away = true;
   expect([7, 8, 9].flatMap((action) => [...key(action)])).toEqual([]);
 });
 

@@ -19,6 +19,8 @@ export interface HidShortcutsHost extends BoardPlaceHost {
   /** Shows the new page flying from the slot to its place in the page list. */
   collected(index: number, page: BoardPage, rect: SlotRect): void;
   warnMaxPages(): void;
+  /** Whether the board has stepped aside to the desktop. */
+  isAway(): boolean;
   leaveDesktop(): void;
   showWritingPage(): void;
   zoomTo(deviceIndex: number): void;
@@ -101,7 +103,7 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
   }
 
   const whenVisible = (act: () => void) => () => {
-    if (!document.hidden) act();
+    if (!host.isAway()) act();
   };
 
   /** By the number that a key sends. */

@@ -5,6 +5,9 @@ import { createHidZoom } from "./hidZoom.ts";
 
 const layer = { style: { clipPath: "" } };
 beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => setTimeout(paint, 16));
+  vi.stubGlobal("cancelAnimationFrame", clearTimeout);
   vi.stubGlobal("document", { getElementById: () => layer });
 });
 afterEach(() => {
@@ -22,8 +25,6 @@ function setUp() {
   const zoom = createHidZoom({
     roster: {
       current: () => ({ seq: 1, found: boards.length, boards }),
-      refresh: async () => {},
-      touch: () => changed(),
       subscribe(listener) {
         changed = listener;
         return () => {};
@@ -61,11 +62,13 @@ test("a second press ends the zoom, writing takes it along to another board", ()
   zoom.follow(2);
   expect(zoom.zoomed()).toBe(false);
   zoom.toggle(1);
-  zoom.follow(2);
-  expect(zoom.deviceIndex()).toBe(2);
   repaint.mockClear();
+  for (const board of [2, 1, 2, 2]) zoom.follow(board);
+  vi.advanceTimersByTime(16);
   zoom.follow(2);
-  expect(repaint).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(16);
+  expect(zoom.deviceIndex()).toBe(2);
+  expect(repaint).toHaveBeenCalledOnce();
   zoom.toggle(1);
   expect(zoom.zoomed()).toBe(false);
 });

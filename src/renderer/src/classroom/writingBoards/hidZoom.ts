@@ -17,7 +17,7 @@ export interface HidZoom {
   /** On another page the zoom may still wait for the return to the writing page; `onWritingPage` drops that too. */
   clear(onWritingPage: boolean): void;
   toggle(deviceIndex: number): void;
-  /** Takes an existing zoom along to the board being written on. */
+  /** Takes an existing zoom along to the board being written on, with the next frame. */
   follow(deviceIndex: number): void;
   /** Called before every repaint with the page shown. */
   sync(pageIndex: number): void;
@@ -34,6 +34,7 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
   /** Zoomed again when the writing page comes back. */
   let pending: number | undefined;
   let seen = 0;
+  let following = 0;
 
   function slotOf(deviceIndex: number) {
     const board = place.find(deviceIndex);
@@ -63,6 +64,7 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
   }
 
   function zoom(deviceIndex: number | undefined) {
+    cancelAnimationFrame(following);
     current = deviceIndex;
     show();
   }
@@ -97,7 +99,9 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
       else clear(true);
     },
     follow(deviceIndex) {
-      if (current !== undefined && current !== deviceIndex) zoomTo(deviceIndex);
+      cancelAnimationFrame(following);
+      if (current === undefined || current === deviceIndex) return;
+      following = requestAnimationFrame(() => zoomTo(deviceIndex));
     },
     sync(pageIndex) {
       if (pageIndex === seen) return;

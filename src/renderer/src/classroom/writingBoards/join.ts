@@ -36,7 +36,9 @@ export function joinWritingBoards(
     penSize: () => settings.penSize,
     writingPage: () => doc.pageIndex === 0,
     showWritingPage,
+    zoomedBoard: zoom.deviceIndex,
     followZoom: zoom.follow,
+    spares: selection.carries,
     aiSnip: {
       active: () => takers.aiSnip?.active() ?? false,
       feed: (...contact) => takers.aiSnip?.feed(...contact),
@@ -59,6 +61,7 @@ export function joinWritingBoards(
     doc,
     history,
     run: page.run,
+    isAway: page.isAway,
     setPen(penColor) {
       surface.laser.clear();
       Object.assign(settings, { inkTool: "pen", penColor });

@@ -54,6 +54,7 @@ export function createPlacing(
   /** Boards without a position report no touches, so they get one while somebody looks for a board. */
   async function lend(): Promise<string[]> {
     const idle = placeable().filter((board) => board.position === 0);
+    roster.setLent(idle.map(({ path }) => path));
     const taken = await Promise.all(idle.map(({ path }) => send(path, fullscreenPosition)));
     return idle.map(({ path }) => path).filter((_path, index) => taken[index]);
   }
@@ -61,6 +62,7 @@ export function createPlacing(
   async function takeBack(paths: readonly string[]): Promise<void> {
     for (const board of roster.current().boards) if (paths.includes(board.path)) board.position = 0;
     await Promise.all(paths.map((path) => send(path, 0)));
+    roster.setLent([]);
   }
 
   /** The list then holds what the boards have taken. */

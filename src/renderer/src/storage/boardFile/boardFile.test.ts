@@ -303,3 +303,18 @@ it("a document is worth saving once anything was put on it", () => {
   const subBoard = { pageIndex: 0, width: 0, height: 0, pages: [[], [classroomPen]] };
   expect(documentHasContent({ ...createDocument(), subBoard })).toBe(true);
 });
+
+it("counts lengths as missing that the fit to the canvas makes absurd", () => {
+  const Points = [
+    { X: 0.5, Y: 0.5 },
+    { X: 1e6, Y: 0.5 },
+  ];
+  const page = {
+    CanvasWidthDip: 1,
+    CanvasHeightDip: 1,
+    Strokes: [{ Points, BaseWidth: 1e6, Widths: [1e6] }],
+  };
+  const [stroke] = readQuillet(JSON.stringify({ Pages: [page] }), 1000, 1000)!.document.pages[0]!.strokes;
+  expect(stroke!.points).toHaveLength(1);
+  expect(stroke!.points[0]!.width).toBeLessThan(1e4);
+});

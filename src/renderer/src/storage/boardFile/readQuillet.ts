@@ -77,6 +77,10 @@ function createIds(): (stored: string) => string {
   };
 }
 
+/** A length that is absurd on the present canvas counts as missing too. */
+const fitted = (length: number | undefined, factor: number) =>
+  length === undefined ? undefined : asLength(length * factor);
+
 function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fit): StrokePoint[] {
   const entries = pickList(record, "Points");
   const points = new Array<StrokePoint>(entries.length);
@@ -84,16 +88,16 @@ function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fi
   for (let index = 0; index < entries.length; index++) {
     const entry = entries[index];
     if (!isRecord(entry)) continue;
-    const x = pickLength(entry, "X");
-    const y = pickLength(entry, "Y");
+    const x = fitted(pickLength(entry, "X"), fit.x);
+    const y = fitted(pickLength(entry, "Y"), fit.y);
     if (x === undefined || y === undefined) continue;
-    const listed = asLength(widths[index]) ?? 0;
+    const listed = fitted(asLength(widths[index]), fit.ink) ?? 0;
     const width = listed > 0 ? listed : base;
     points[count++] = {
-      x: x * fit.x,
-      y: y * fit.y,
+      x,
+      y,
       pressure: Math.min(1, Math.max(0.02, width / base)),
-      width: width * fit.ink,
+      width,
     };
   }
   points.length = count;
@@ -103,7 +107,8 @@ function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fi
 function readStroke(record: FileRecord, fit: Fit): Stroke | undefined {
   const highlighter = pickFlag(record, "IsHighlighter");
   const stored = pickLength(record, "BaseWidth") ?? 0;
-  const base = stored > 0.01 ? stored : highlighter ? defaultHighlighterWidth : defaultPenWidth;
+  const standard = highlighter ? defaultHighlighterWidth : defaultPenWidth;
+  const base = (stored > 0.01 && fitted(stored, fit.ink)) || standard * fit.ink;
   const points = readPoints(record, base, highlighter ? [] : pickList(record, "Widths"), fit);
   if (points.length === 0) return undefined;
   const color = pickNumber(record, "ColorArgb");
@@ -111,11 +116,11 @@ function readStroke(record: FileRecord, fit: Fit): Stroke | undefined {
   const signClientId = pickText(record, "SignClientId");
   return {
     color: highlighter ? opaqueCss(color ?? defaultHighlighter) : argbToCss(color ?? defaultPen),
-    size: base * fit.ink,
+    size: base,
     kind: highlighter ? "highlighter" : "pen",
     pointer: "pen",
     points,
-    baseWidth: base * fit.ink,
+    baseWidth: base,
     ...(!highlighter && pickFlag(record, "GlassContour") ? { glass: true } : {}),
     ...(isGuid(shapeGroupId) ? { shapeGroupId } : {}),
     ...(isSignId(signClientId) ? { signClientId } : {}),
@@ -164,7 +169,7 @@ export function readQuillet(
       ...readItem(record, fit, newId),
       text: pickText(record, "Text"),
       fontFamily: pickText(record, "FontFamily"),
-      fontSize: fit ? Math.max(leastFont, fontSize * Math.min(fit.x, fit.y)) : fontSize,
+      fontSize: fit ? Math.max(leastFont, fitted(fontSize, Math.min(fit.x, fit.y)) ?? 0) : fontSize,
       fontBold: pickFlag(record, "FontBold"),
       color: argbToCss(pickNumber(record, "ColorArgb") ?? black),
     };
