@@ -1,0 +1,56 @@
+import { net } from "electron";
+import type { ReplyImage } from "../../shared/ai.ts";
+import { withTimeout } from "../../shared/withTimeout.ts";
+import type { ChatPage } from "./chatPage.ts";
+import { createForeignView } from "./foreignView.ts";
+import type { ReplyImageSource } from "./imageSources.ts";
+import { pageScript } from "./pageScripts.ts";
+import { fetchPublicImage, maxReplyImageBytes } from "./publicImages.ts";
+import type { Wanted } from "./work.ts";
+
+const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
+const atOnce = 3;
+const drawMs = 4000;
+
+const asJpeg = (answer: unknown): string | null =>
+  typeof answer === "string" && answer.startsWith("data:image/jpeg;base64,") && answer.length <= maxReplyImageUrl
+    ? answer
+    : null;
+
+/** The host decodes only PNG and JPEG, and foreign bytes are better opened in a sandbox anyway. */
+async function redraw(picture: string): Promise<unknown> {
+  const { webContents } = createForeignView("ai-pictures");
+  const { text } = pageScript("replyImageData", picture);
+  try {
+    const drawn = webContents.loadURL("data:text/html,").then(() => webContents.executeJavaScript(text));
+    return await withTimeout(drawn, drawMs);
+  } finally {
+    webContents.close();
+  }
+}
+
+/** First from the page, which may have it already or fetch it as the signed-in user; else by the host. */
+async function replyImageData(page: ChatPage, src: string): Promise<string | null> {
+  if (src.length > maxReplyImageUrl || !/^(https?:|blob:|data:image\/)/i.test(src)) return null;
+  const drawn = asJpeg(await page.run(pageScript("replyImageData", src), drawMs).catch(() => null));
+  if (drawn || !page.alive()) return drawn;
+  const fetched = await fetchPublicImage(src, (address, options) => net.fetch(address, options));
+  return fetched && asJpeg(await redraw(fetched).catch(() => null));
+}
+
+/** In the order of their sources; those that can't be had are left out. */
+export async function resolveReplyImages(
+  page: ChatPage,
+  sources: ReplyImageSource[],
+  wanted: Wanted,
+): Promise<ReplyImage[]> {
+  const images: ReplyImage[] = [];
+  for (let first = 0; first < sources.length && wanted(); first += atOnce) {
+    const group = sources.slice(first, first + atOnce).map(async ({ src, addresses }) => {
+      const data = await replyImageData(page, src);
+      return data ? [{ data, addresses }] : [];
+    });
+    images.push(...(await Promise.all(group)).flat());
+  }
+  return images;
+}

@@ -1,0 +1,107 @@
+import { formatBoardText } from "../../shared/boardText/index.ts";
+import { lastMarked } from "../../shared/replyMarks.ts";
+import type { ChatPage } from "./chatPage.ts";
+import {
+  genericGenerating,
+  type Peek,
+  peek,
+  peekedReply,
+  type Reading,
+  type ReplyCandidate,
+  samePeek,
+} from "./readers.ts";
+import { hold, type Wanted } from "./work.ts";
+
+// Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole.
+
+const replyPollMs = 400;
+const replyStableMs = 2500;
+const replyTimeoutMs = 60_000;
+const explainTimeoutMs = 30_000;
+
+/** Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null. */
+async function poll<Result>(
+  page: ChatPage,
+  forMs: number,
+  wanted: Wanted,
+  look: () => Promise<Result | null | undefined>,
+): Promise<Result | null | undefined> {
+  const end = performance.now() + replyPollMs + forMs;
+  while (await hold(replyPollMs, () => wanted() && page.responsive())) {
+    if (performance.now() >= end) return undefined;
+    const outcome = await look();
+    if (outcome !== undefined) return outcome;
+  }
+  return null;
+}
+
+const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39": "'", amp: "&" };
+const decodeEntities = (text: string) =>
+  text.replace(/&(lt|gt|quot|#39|amp);/gi, (_whole, name: string) => references[name.toLowerCase()] ?? "");
+
+/** Models put markup into a code block, or escape it. */
+function markupOf(inner: string): string {
+  const lines = inner.split("\n").filter((line) => !line.trim().startsWith("```"));
+  const text = lines.join("\n").trim();
+  return !text.includes("<") && /&lt;/i.test(text) ? decodeEntities(text) : text;
+}
+
+export function hasNewClosedHtml(baseline: string, text: string): boolean {
+  const marked = lastMarked(text, markupOf);
+  return Boolean(marked?.includes("<")) && marked !== lastMarked(baseline, markupOf);
+}
+
+/** A reply that never closes its marks is taken as it was last seen. */
+export async function waitTranscript(page: ChatPage, baseline: string, wanted: Wanted): Promise<string | null> {
+  let last = "";
+  // Counted in polls, so that a slow machine doesn't take one look for a long quiet.
+  let stableMs = 0;
+  const closed = await poll(page, replyTimeoutMs, wanted, async () => {
+    const { text } = await peek(page, true);
+    const isNew = text !== baseline;
+    stableMs = isNew && text === last ? stableMs + replyPollMs : 0;
+    if (isNew) last = text;
+    return stableMs >= replyStableMs && hasNewClosedHtml(baseline, text) ? text : undefined;
+  });
+  return closed === undefined ? last || null : closed;
+}
+
+/** Null also for what is only our own message, which a page may show as its latest. */
+export function explainBody(text: string, prompts: string[]): string | null {
+  const body = formatBoardText(text, true).trim();
+  return body && !prompts.some((prompt) => prompt.includes(body)) ? body : null;
+}
+
+export async function waitExplainReply(
+  page: ChatPage,
+  baseline: Peek,
+  prompts: string[],
+  wanted: Wanted,
+): Promise<ReplyCandidate | null> {
+  let last = baseline;
+  let stableSince = performance.now();
+  const reply = await poll(page, explainTimeoutMs, wanted, async () => {
+    const seen = await peek(page, false);
+    // A page on its way to the conversation's own address doesn't answer for a moment.
+    const generating = await genericGenerating(page).catch(() => true);
+    if (generating || samePeek(seen, baseline) || !samePeek(seen, last)) stableSince = performance.now();
+    last = seen;
+    if (performance.now() - stableSince < replyStableMs) return undefined;
+    if (!explainBody(seen.text, prompts) && seen.imageCount <= baseline.imageCount) return undefined;
+    return peekedReply(page, seen, { includeImages: true, imagesOnly: false });
+  });
+  return reply ?? null;
+}
+
+export async function waitNativeExplainReply(
+  page: ChatPage,
+  read: () => Promise<Reading>,
+  wanted: Wanted,
+): Promise<ReplyCandidate | null> {
+  const found = await poll(page, replyTimeoutMs, wanted, async () => {
+    const { status, reply } = await read();
+    if (reply && (reply.text || reply.sources.length > 0)) return reply;
+    return status === "reply-changed" || status === "wrong-page" ? null : undefined;
+  });
+  return found ?? null;
+}

@@ -1,0 +1,209 @@
+import { ClipboardItem, clipboard, nativeImage } from "electron";
+import type { AiSendWarning } from "../../shared/ai.ts";
+import { chatServices } from "../config/chatServices.ts";
+import { pageKind, reachedPortal } from "./addresses.ts";
+import type { ChatPage } from "./chatPage.ts";
+import { pageScript } from "./pageScripts.ts";
+import { asRecord } from "./requests.ts";
+import type { OpenChat } from "./window.ts";
+import { hold, type Wanted, type Work } from "./work.ts";
+
+export const focusDelayMs = 320;
+const imageDelayMs = 800;
+/** An unknown page doesn't tell when it has taken the pictures in. */
+const enterDelayMs = 3000;
+const chatGptSendMs = 22_000;
+const doubaoSend = { everyMs: 75, forMs: 2000 };
+const pulseMs = 500;
+
+/** What the reader is to take from the reply. */
+export interface ReplyWishes {
+  includeImages: boolean;
+  imagesOnly: boolean;
+}
+
+export interface Message extends ReplyWishes {
+  prompt: string;
+  pngs: Buffer[];
+  /** The meeting's explain: nobody sees the bar, so only a send that the page confirms counts. */
+  meeting: boolean;
+}
+
+/** By which the page knows the reply to this very send. */
+export type Sent = { kind: "chatgpt"; requestId: number } | { kind: "doubao"; draftId: string } | { kind: "generic" };
+
+/** Null when one of them is no picture. Done before the paste, since a page waits only so long for its draft. */
+export function decodePictures(base64: string[]): Buffer[] | null {
+  const pngs: Buffer[] = [];
+  for (const text of base64) {
+    const bytes = Buffer.from(text, "base64");
+    const image = nativeImage.createFromBuffer(bytes);
+    if (image.isEmpty()) return null;
+    pngs.push(bytes.toString("latin1", 1, 4) === "PNG" ? bytes : image.toPNG());
+  }
+  return pngs;
+}
+
+interface Paste {
+  page: ChatPage;
+  message: Message;
+  /** Still wanted, wherever the page has moved. */
+  wanted: Wanted;
+  /** Still wanted, and at the address where it began. */
+  here: Wanted;
+  warn(warning: AiSendWarning): void;
+}
+
+/** The steps in which the kinds of page differ. */
+interface Composer {
+  /** Whether the input has the focus; null ends the paste. */
+  focus(): Promise<boolean | null>;
+  /** Between prompt and pictures; null ends the paste. */
+  prepare(): Promise<Sent | null>;
+  send(): Promise<boolean>;
+  cancel(): void;
+}
+
+/** Fails as soon as the page stops answering, for waits that are long by right. */
+async function whileResponsive<Result>(page: ChatPage, waiting: Promise<Result>): Promise<Result> {
+  let open = true;
+  async function watch(): Promise<never> {
+    while (await hold(pulseMs, () => open && page.responsive())) await page.answers();
+    throw new Error("The chat page hangs");
+  }
+  try {
+    return await Promise.race([waiting, watch()]);
+  } finally {
+    open = false;
+  }
+}
+
+function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
+  const { prompt, pngs, imagesOnly, includeImages, meeting } = message;
+  let requestId = 0;
+  return {
+    focus: async () => (await page.confirms(pageScript("chatGptFocusComposer"))) || null,
+
+    async prepare() {
+      const request = { prompt, imageCount: pngs.length, imagesOnly, includeImages };
+      const id = await page.run(pageScript("chatGptPrepareSend", request)).catch(() => null);
+      if (typeof id !== "number" || !Number.isFinite(id)) return null;
+      requestId = id;
+      return { kind: "chatgpt", requestId };
+    },
+
+    async send() {
+      const sending = page.run(pageScript("chatGptSendWhenReady", requestId), chatGptSendMs);
+      const answer = asRecord(await whileResponsive(page, sending).catch(() => null));
+      const status = typeof answer.status === "string" ? answer.status : "clicked-unconfirmed";
+      if (!wanted() || status === "cancelled") return false;
+      if (meeting || status === "sent") return status === "sent";
+      if (status === "handled-manually") return true;
+      const clicked = status === "clicked-unconfirmed";
+      warn(clicked ? "send-unconfirmed" : "send-not-ready");
+      return clicked && page.responsive();
+    },
+
+    cancel: () => page.run(pageScript("chatGptCancelSend", requestId)).catch(() => {}),
+  };
+}
+
+function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): Composer {
+  const { origins } = chatServices.doubao;
+  const { prompt, pngs, includeImages, imagesOnly } = message;
+  const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
+  return {
+    focus: async () => (await page.confirms(pageScript("doubaoFocusDraft", origins, draftId))) || null,
+    prepare: async () => ({ kind: "doubao", draftId }),
+
+    async send() {
+      const end = performance.now() + doubaoSend.forMs;
+      let status: unknown;
+      do {
+        status = await page.run(pageScript("doubaoSend", origins, draft)).catch(() => "failed");
+      } while (status === "not-ready" && performance.now() < end && (await hold(doubaoSend.everyMs, here)));
+      if (status === "clicked") return true;
+      if (here()) warn(status === "failed" ? "send-unconfirmed" : "send-not-ready");
+      return false;
+    },
+
+    cancel: () => page.run(pageScript("doubaoEndDraft", draftId)).catch(() => {}),
+  };
+}
+
+/** Without an input that we know of, the prompt goes wherever the focus is; but not to a page that hangs. */
+function genericComposer({ page, here, warn }: Paste): Composer {
+  return {
+    async focus() {
+      if (await page.confirms(pageScript("focusChatInput"))) return true;
+      return (await page.answers()) ? false : null;
+    },
+    prepare: async () => ({ kind: "generic" }),
+
+    async send() {
+      if (!(await hold(enterDelayMs, here))) return false;
+      const answers = await page.answers();
+      if (!here()) return false;
+      if (answers) page.tapKey("Return");
+      else warn("send-not-ready");
+      return answers;
+    },
+
+    cancel() {},
+  };
+}
+
+async function pastePictures({ page, message, here }: Paste): Promise<boolean> {
+  for (const [index, png] of message.pngs.entries()) {
+    // The page must have taken the last one before the clipboard changes.
+    if (!(await hold(index === 0 ? 0 : imageDelayMs, here))) return false;
+    const picture = new Blob([new Uint8Array(png)], { type: "image/png" });
+    await clipboard.write([new ClipboardItem({ "image/png": picture })]);
+    if (!here()) return false;
+    page.paste();
+  }
+  return here();
+}
+
+export type PasteAndSend = (chat: OpenChat, message: Message, wanted: Wanted) => Promise<Sent | null>;
+
+/** Puts prompt and pictures into the chat page as a person would, by the clipboard, and sends them. */
+export function createSender(work: Work, showWarning: (warning: AiSendWarning) => void): PasteAndSend {
+  let drafts = 0;
+
+  return async ({ page, portal }, message, stillWanted) => {
+    const address = page.url();
+    if (!reachedPortal(address, portal)) return null;
+    const wanted = () => stillWanted() && page.alive();
+    const here = () => wanted() && page.url() === address;
+    const paste: Paste = { page, message, wanted, here, warn: message.meeting ? () => {} : showWarning };
+    const notReady = () => {
+      if (here()) paste.warn("send-not-ready");
+      return null;
+    };
+
+    page.focus();
+    if (!(await hold(focusDelayMs, here))) return null;
+    await page.injectScripts();
+    if (!here()) return null;
+
+    drafts += 1;
+    const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: genericComposer };
+    const composer = composers[pageKind(address)](paste, `ql${drafts}`);
+    const focused = await composer.focus();
+    if (focused === null || !here()) return notReady();
+
+    // The prompt takes the place of whatever the input held.
+    if (focused) page.tapKey("A", [process.platform === "darwin" ? "meta" : "control"]);
+    await clipboard.writeText(message.prompt);
+    if (!here()) return null;
+    page.paste();
+    if (!(await hold(imageDelayMs, here))) return null;
+
+    const sent = await composer.prepare();
+    if (!sent) return notReady();
+    const active = { meeting: message.meeting, cancel: composer.cancel };
+    const steps = async () => (await pastePictures(paste)) && composer.send();
+    return (await work.sending(active, steps)) ? sent : null;
+  };
+}

@@ -1,0 +1,92 @@
+import type { BrowserWindow } from "electron";
+import type { AiBarCopy } from "../../shared/ai.ts";
+import type { AiPortal } from "../config/aiPortal.ts";
+import type { ChatPage } from "./chatPage.ts";
+import { createFrame, type Frame } from "./frame.ts";
+import { createHolds } from "./holds.ts";
+import { createTitle } from "./title.ts";
+
+export interface AiWindowHost {
+  board(): BrowserWindow | null;
+  icon: string;
+  /** The stored selection, and the address that belongs to it now. */
+  portal(): AiPortal;
+  portalUrl(): Promise<string>;
+  running(): boolean;
+}
+
+/** The chat view, and the address of the chosen model that it was sent to. */
+export interface OpenChat {
+  page: ChatPage;
+  portal: string;
+  loaded: boolean;
+}
+
+export type AiWindow = ReturnType<typeof createAiWindow>;
+
+/** When the AI window exists, when it is seen, and which chat page it holds. What may build it fails while quitting. */
+export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWindowHost) {
+  let built: Frame | null = null;
+  const frame = () => (built?.exists() ? built : null);
+  const title = createTitle(portal);
+  const isShown = () => frame()?.isShown() ?? false;
+  const hide = () => frame()?.hide();
+  const holds = createHolds({ isShown, hide, showAgain: () => frame()?.showAgain() });
+
+  function ensure(): Frame {
+    if (!running()) throw new Error("The program is ending");
+    built = frame() ?? createFrame({ board, onDesktop: holds.onDesktop, icon, title: title.text() });
+    return built;
+  }
+
+  async function open(address: string): Promise<OpenChat> {
+    const page = await ensure().usableChat();
+    return { page, portal: address, loaded: await page.load(address) };
+  }
+
+  const openSelected = async () => open(await portalUrl());
+
+  function showUnlessHeld(): void {
+    if (!holds.any()) frame()?.show();
+  }
+
+  return {
+    holds,
+    isShown,
+    hide,
+    showUnlessHeld,
+    openSelected,
+    bar: () => frame()?.bar ?? null,
+    chat: () => frame()?.chat() ?? null,
+    park: () => frame()?.park(),
+    unpark: () => frame()?.unpark(),
+
+    /** Shows the chosen chat page where the window last stood. */
+    async reveal(copy: AiBarCopy | null): Promise<OpenChat> {
+      const { bar, setTitle } = ensure();
+      if (copy) title.note(copy.title);
+      setTitle(title.text());
+      showUnlessHeld();
+      const [chat] = await Promise.all([openSelected(), bar.install().then(() => copy && bar.apply(copy))]);
+      if (!frame()) throw new Error("The AI window is gone");
+      if (holds.any()) hide();
+      return chat;
+    },
+
+    /** For signing in from the meeting board, whose own sheet must not cover the page. */
+    async showPage(address: string): Promise<boolean> {
+      const { bar, showRaised } = ensure();
+      showRaised();
+      await Promise.all([open(address), bar.install()]);
+      if (isShown()) frame()?.bringToFront();
+      return frame() !== null;
+    },
+
+    /** Has the page ready, unseen, before anybody asks. */
+    async warm(): Promise<void> {
+      await Promise.all([ensure().bar.install(), openSelected()]);
+    },
+
+    close: () => frame()?.destroy(),
+  };
+}
