@@ -31,6 +31,7 @@ export default defineConfig({
     build: {
       rollupOptions: {
         input: {
+          "ai-bar": page("ai-bar.html"),
           classroom: page("classroom.html"),
           "classroom-splash": page("classroom-splash.html"),
           meeting: page("meeting.html"),

@@ -66,7 +66,7 @@ async function buildShell() {
   const shared = { configFile: /** @type {const} */ (false), root, logLevel: /** @type {const} */ ("warn") };
   await build({
     ...shared,
-    ssr: { noExternal: ["ws"] },
+    ssr: { noExternal: ["ws", "pngjs", "jpeg-js"] },
     build: {
       ssr: join(source, "main.ts"),
       outDir,

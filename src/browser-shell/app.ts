@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
 import type { App, CommandLine } from "electron";
-import { BrowserWindow, windowEvents } from "./browserWindow.ts";
+import { BaseWindow } from "./baseWindow.ts";
+import { windowEvents } from "./browserWindow.ts";
 import { endEngine } from "./engine.ts";
 import { createEvent } from "./events.ts";
 import { takeInstanceLock } from "./instanceLock.ts";
@@ -72,12 +73,12 @@ export function createApp(description: Description) {
         quitting = false;
         return;
       }
-      const windows = BrowserWindow.getAllWindows();
+      const windows = BaseWindow.getAllWindows();
       for (const window of windows) window.close();
       if (windows.length === 0) end(0);
     },
     exit(code = 0): void {
-      for (const window of BrowserWindow.getAllWindows()) window.destroy();
+      for (const window of BaseWindow.getAllWindows()) window.destroy();
       end(code);
     },
   } satisfies Part<App>;
@@ -88,7 +89,7 @@ export function createApp(description: Description) {
     quitting = false;
   });
   windowEvents.on("closed", () => {
-    if (BrowserWindow.getAllWindows().length > 0 || ended) return;
+    if (BaseWindow.getAllWindows().length > 0 || ended) return;
     if (quitting) end(0);
     else if (!app.emit("window-all-closed")) app.quit();
   });

@@ -10,10 +10,9 @@ import type {
 } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { parseColor } from "./color.ts";
-import { engine } from "./engine.ts";
 import { bury, createEvent } from "./events.ts";
 import type { Part } from "./part.ts";
-import { contextOf, session } from "./session.ts";
+import { openPageOf } from "./session.ts";
 import { createWebContents, type PageControl } from "./webContents.ts";
 import { createWindowPlace, type Place, type WindowPlace } from "./windowPlace.ts";
 
@@ -36,20 +35,6 @@ const placeEvents: [keyof Place, string, string][] = [
   ["fullScreen", "enter-full-screen", "leave-full-screen"],
 ];
 
-async function openPage(
-  { x = 0, y = 0, width = 800, height = 600 }: BrowserWindowConstructorOptions,
-  context: Promise<string | undefined>,
-): Promise<PageTarget> {
-  const browserContextId = await context;
-  return engine().chromium.openPage({
-    left: x,
-    top: y,
-    width,
-    height,
-    ...(browserContextId ? { browserContextId } : {}),
-  });
-}
-
 /**
  * Electron's BrowserWindow. Where platforms differ, the shell is as strict as the strictest: opacity does nothing,
  * as on Linux; a minimised window isn't visible, as on Windows and macOS; a window that isn't closable stops a quit,
@@ -66,11 +51,9 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super();
     const { x = 0, y = 0, width = 800, height = 600, show = true, webPreferences = {} } = options;
-    const owner =
-      webPreferences.session ??
-      (webPreferences.partition ? session.fromPartition(webPreferences.partition) : session.defaultSession);
+    const { session: owner, page } = openPageOf(webPreferences, { x, y, width, height });
     this.#closable = options.closable ?? true;
-    this.#page = openPage(options, contextOf(owner));
+    this.#page = page;
     this.#place = createWindowPlace(
       this.#page,
       {
@@ -197,6 +180,10 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     return this.#place.bounds();
   }
 
+  getContentBounds(): Rectangle {
+    return this.getBounds();
+  }
+
   setMinimumSize(): void {}
 
   setClosable(closable: boolean): void {
@@ -225,7 +212,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     this.#place.stop();
     this.#control.destroy();
     this.#page
-      .then(({ id }) => engine().chromium.browser.send("Target.closeTarget", { targetId: id }))
+      .then(({ browser, id }) => browser.send("Target.closeTarget", { targetId: id }))
       .catch(() => {});
     openWindows.delete(this);
     bury(this, Object.getOwnPropertyNames(BrowserWindow.prototype));

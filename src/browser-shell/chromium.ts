@@ -8,6 +8,8 @@ import { connectProtocol, type Protocol, type ProtocolConnection, type ProtocolS
 export interface PageTarget {
   id: string;
   session: ProtocolSession;
+  /** The Chromium that it belongs to. */
+  browser: ProtocolSession;
   /** Settles when the page is gone, whoever closed it. */
   closed: Promise<void>;
   /** What the desktop knows its window by, where that is an application's. */
@@ -21,6 +23,7 @@ export type PageOptions = Pick<
 
 export interface Chromium {
   headless: boolean;
+  userAgent: string;
   browser: ProtocolSession;
   /** A page that waits for runIfWaitingForDebugger before it does anything. */
   openPage(options: PageOptions): Promise<PageTarget>;
@@ -49,6 +52,7 @@ const ownSwitches = [
   "--disable-default-apps",
   "--disable-extensions",
   "--disable-sync",
+  "--disable-popup-blocking",
   "--disable-session-crashed-bubble",
   "--disable-back-forward-cache",
   "--disable-features=Translate,LocalNetworkAccessChecks,MediaRouter,OptimizationHints",
@@ -107,7 +111,7 @@ function watchPages(browser: ProtocolConnection) {
 
   browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     const closed = new Promise<void>((resolve) => closings.set(sessionId, resolve));
-    const page = { id: targetInfo.targetId, session: browser.session(sessionId), closed };
+    const page = { id: targetInfo.targetId, session: browser.session(sessionId), browser, closed };
     if (targetInfo.openerId) {
       closePopup(page);
       onPopup(targetInfo.openerId);
@@ -188,6 +192,7 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
 
   return {
     headless: options.headless,
+    userAgent: (await browser.send("Browser.getVersion")).userAgent,
     browser,
     async openPage(page) {
       if (options.headless || page.browserContextId) {

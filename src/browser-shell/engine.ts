@@ -1,16 +1,40 @@
+import { join } from "node:path";
 import { type Chromium, type ChromiumOptions, launchChromium } from "./chromium.ts";
 import { listenForPages, type PageLinks } from "./pageLinks.ts";
 
 interface Engine {
   chromium: Chromium;
   links: PageLinks;
+  /** A Chromium keeps only one storage on disk, so a partition that lasts needs one of its own. */
+  launchFor(partition: string): Promise<Chromium>;
 }
 
 let running: Engine | undefined;
+const further: Promise<Chromium>[] = [];
 
-export async function startEngine(options: ChromiumOptions, onEnd: () => void): Promise<Engine> {
-  const [chromium, links] = await Promise.all([launchChromium(options, onEnd), listenForPages()]);
-  running = { chromium, links };
+export async function startEngine(
+  options: ChromiumOptions,
+  onEnd: () => void,
+  onPopup: (openerId: string) => void,
+): Promise<Engine> {
+  async function launch(profile: string, ended: () => void): Promise<Chromium> {
+    const launched = await launchChromium({ ...options, profile }, ended);
+    launched.onPopup(onPopup);
+    return launched;
+  }
+  const [chromium, links] = await Promise.all([launch(options.profile, onEnd), listenForPages()]);
+  running = {
+    chromium,
+    links,
+    launchFor(partition) {
+      const launched = launch(
+        join(options.profile, "../Partitions", encodeURIComponent(partition)),
+        () => {},
+      );
+      further.push(launched);
+      return launched;
+    },
+  };
   return running;
 }
 
@@ -21,5 +45,5 @@ export function engine(): Engine {
 
 /** Chromium saves what pages have stored. */
 export async function endEngine(): Promise<void> {
-  await running?.chromium.end();
+  await Promise.allSettled([running?.chromium, ...further].map(async (each) => (await each)?.end()));
 }

@@ -3,14 +3,20 @@ import Module from "node:module";
 import { join, resolve } from "node:path";
 import type * as Electron from "electron";
 import { createApp, type Description } from "./app.ts";
+import { BaseWindow } from "./baseWindow.ts";
 import { BrowserWindow } from "./browserWindow.ts";
+import { ClipboardItem, clipboard } from "./clipboard.ts";
 import { realDesktop, remoteDesktop } from "./desktop.ts";
-import { engine, startEngine } from "./engine.ts";
+import { desktopCapturer } from "./desktopCapturer.ts";
+import { startEngine } from "./engine.ts";
 import { ipcMain } from "./ipcMain.ts";
+import { nativeImage } from "./nativeImage.ts";
+import { net } from "./net.ts";
 import { readDisplays, screen } from "./screen.ts";
 import { session } from "./session.ts";
-import { clipboard, createDialog, createShell, menu, nativeImage } from "./system.ts";
+import { createDialog, createShell, menu } from "./system.ts";
 import { reportPopup } from "./webContents.ts";
+import { WebContentsView } from "./webContentsView.ts";
 
 // Runs an Electron application without Electron: node main.js <folder of its package.json> [arguments].
 
@@ -27,15 +33,20 @@ const desktop = headless ? remoteDesktop() : realDesktop;
 const life = createApp(description);
 const electron: Partial<Record<keyof typeof Electron, unknown>> = {
   app: life.app,
+  BaseWindow,
   BrowserWindow,
+  ClipboardItem,
   clipboard,
+  desktopCapturer,
   dialog: createDialog(desktop, life.app.getName()),
   ipcMain,
   Menu: menu,
   nativeImage,
+  net,
   screen,
   session,
   shell: createShell(desktop),
+  WebContentsView,
 };
 
 /** Node's own loader of modules; its declarations leave this out. */
@@ -49,11 +60,11 @@ load(join(appFolder, description.main));
 async function startPages(): Promise<void> {
   if (!hasDisplay) console.log("The program runs without a window, as there is no display");
   const options = { profile: life.profile, headless, switches: life.switches() };
-  await startEngine(options, () => {
+  const onEnd = () => {
     if (!life.hasEnded()) console.error("Chromium has ended, and the program with it");
     life.app.exit(1);
-  });
-  engine().chromium.onPopup(reportPopup);
+  };
+  await startEngine(options, onEnd, reportPopup);
   await readDisplays();
   life.becomeReady();
 }

@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events";
-import type { Display, Point, Screen } from "electron";
+import type { Display, Point, Rectangle, Screen } from "electron";
 import { engine } from "./engine.ts";
 import type { Part } from "./part.ts";
 import type { Protocol } from "./protocol.ts";
@@ -30,6 +30,9 @@ export async function readDisplays(): Promise<void> {
 const distance = (at: number, start: number, length: number) =>
   Math.max(start - at, 0, at - (start + length - 1));
 
+const overlap = (start: number, length: number, otherStart: number, otherLength: number) =>
+  Math.max(0, Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart));
+
 function getPrimaryDisplay(): Display {
   const [primary] = displays;
   if (!primary) throw new Error("Cannot use screen before app is ready");
@@ -39,6 +42,12 @@ function getPrimaryDisplay(): Display {
 /** The program listens for changes, which this runtime never sees. */
 export const screen = Object.assign(new EventEmitter(), {
   getPrimaryDisplay,
+  getAllDisplays: () => displays,
+  getDisplayMatching({ x, y, width, height }: Rectangle): Display {
+    const shared = ({ bounds }: Display) =>
+      overlap(x, width, bounds.x, bounds.width) * overlap(y, height, bounds.y, bounds.height);
+    return displays.reduce((best, each) => (shared(each) > shared(best) ? each : best), getPrimaryDisplay());
+  },
   getDisplayNearestPoint({ x, y }: Point): Display {
     const away = ({ bounds }: Display) =>
       Math.hypot(distance(x, bounds.x, bounds.width), distance(y, bounds.y, bounds.height));

@@ -1,7 +1,10 @@
+import { EventEmitter } from "node:events";
 import type * as electron from "electron";
-import type { Session, WebContents } from "electron";
+import type { Rectangle, Session, WebContents, WebPreferences } from "electron";
+import type { Chromium, PageTarget } from "./chromium.ts";
 import { captureHandlers } from "./displayCapture.ts";
 import { engine } from "./engine.ts";
+import { createEvent } from "./events.ts";
 import type { Part } from "./part.ts";
 
 type CheckHandler = Parameters<Session["setPermissionCheckHandler"]>[0];
@@ -11,8 +14,22 @@ interface Partition {
   session: Session;
   check: CheckHandler;
   request: RequestHandler;
-  /** Chromium's own name for the storage; none for the default one. */
-  context: Promise<string | undefined>;
+  storage: Promise<Storage>;
+  /** Pages of the default partition keep Chromium's own. */
+  userAgent?: string;
+}
+
+interface Storage {
+  chromium: Chromium;
+  /** Chromium's own name for a storage that is only in memory. */
+  context: { browserContextId?: string };
+}
+
+async function openStorage(name: string): Promise<Storage> {
+  const { chromium, launchFor } = engine();
+  const lasting = /^persist:(.+)/.exec(name)?.[1];
+  if (lasting) return { chromium: await launchFor(lasting), context: {} };
+  return { chromium, context: name ? await chromium.browser.send("Target.createBrowserContext") : {} };
 }
 
 const partitions = new Map<string, Partition>();
@@ -29,16 +46,17 @@ function openPartition(name: string): Partition {
     setDisplayMediaRequestHandler(handler): void {
       captureHandlers.set(partition.session, handler);
     },
+    getUserAgent: () => partition.userAgent ?? engine().chromium.userAgent,
+    setUserAgent(userAgent: string): void {
+      partition.userAgent = userAgent;
+    },
   } satisfies Part<Session>;
   const partition: Partition = {
-    session: members as unknown as Session,
+    session: Object.assign(new EventEmitter(), members) as unknown as Session,
     check: null,
     request: null,
-    context: name
-      ? engine()
-          .chromium.browser.send("Target.createBrowserContext")
-          .then(({ browserContextId }) => browserContextId)
-      : Promise.resolve(undefined),
+    storage: openStorage(name),
+    ...(name ? { userAgent: `${engine().chromium.userAgent} Electron/0.0.0` } : {}),
   };
   bySession.set(partition.session, partition);
   return partition;
@@ -57,8 +75,18 @@ export const session = {
   fromPartition: (name: string) => findPartition(name).session,
 } satisfies Partial<typeof electron.session>;
 
-export const contextOf = (owner: Session): Promise<string | undefined> =>
-  bySession.get(owner)?.context ?? Promise.resolve(undefined);
+/** Opens the page of a window or a view, in the storage that its preferences name. */
+export function openPageOf(preferences: WebPreferences, { x, y, width, height }: Rectangle) {
+  const partition =
+    (preferences.session && bySession.get(preferences.session)) ?? findPartition(preferences.partition ?? "");
+  const page = partition.storage.then(async ({ chromium, context }): Promise<PageTarget> => {
+    const opened = await chromium.openPage({ left: x, top: y, width, height, ...context });
+    const { userAgent } = partition;
+    if (userAgent) opened.session.send("Emulation.setUserAgentOverride", { userAgent }).catch(() => {});
+    return opened;
+  });
+  return { session: partition.session, page };
+}
 
 type Permission = Parameters<NonNullable<RequestHandler>>[1];
 
@@ -84,7 +112,12 @@ export async function applyPermissions(contents: WebContents): Promise<Permissio
   if (!partition) return [];
   const { check, request } = partition;
   const requestingUrl = contents.getURL();
-  const browserContextId = await partition.context;
+  const { chromium, context } = await partition.storage;
+  const download = createEvent({});
+  partition.session.emit("will-download", download);
+  if (download.defaultPrevented) {
+    await chromium.browser.send("Browser.setDownloadBehavior", { behavior: "deny", ...context });
+  }
 
   const isGranted = async ({ permission, media }: (typeof permissions)[number]): Promise<boolean> => {
     const details = { isMainFrame: true, requestingUrl };
@@ -101,10 +134,10 @@ export async function applyPermissions(contents: WebContents): Promise<Permissio
       const granted = await isGranted(each);
       if (!granted) refused.push(each.permission);
       if (!each.name) return;
-      await engine().chromium.browser.send("Browser.setPermission", {
+      await chromium.browser.send("Browser.setPermission", {
         permission: { name: each.name },
         setting: granted ? "granted" : "denied",
-        ...(browserContextId ? { browserContextId } : {}),
+        ...context,
       });
     }),
   );

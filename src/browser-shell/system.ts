@@ -1,14 +1,4 @@
-import { existsSync } from "node:fs";
-import type {
-  BaseWindow,
-  Clipboard,
-  Dialog,
-  Menu,
-  NativeImage,
-  OpenDialogOptions,
-  SaveDialogOptions,
-  Shell,
-} from "electron";
+import type { BaseWindow, Dialog, Menu, OpenDialogOptions, SaveDialogOptions, Shell } from "electron";
 import { BrowserWindow } from "./browserWindow.ts";
 import type { Desktop } from "./desktop.ts";
 import type { FileQuestion } from "./fileDialog.ts";
@@ -51,17 +41,3 @@ export const menu = {
   setApplicationMenu(): void {},
   buildFromTemplate: () => ({}) as Menu,
 } satisfies Partial<typeof Menu>;
-
-export const nativeImage = {
-  createFromPath: (file: string) => ({ isEmpty: () => !existsSync(file) }) as NativeImage,
-};
-
-/** Chromium's clipboard is the desktop's; only pages reach it. */
-export const clipboard = {
-  async writeText(text: string): Promise<void> {
-    const [window] = BrowserWindow.getAllWindows();
-    // The host needs no permission, so it goes past a refusal that the page got.
-    const code = `Clipboard.prototype.writeText.call(navigator.clipboard, ${JSON.stringify(text)})`;
-    await window?.webContents.executeJavaScript(code, true);
-  },
-} satisfies Part<Clipboard>;

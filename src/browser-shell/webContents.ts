@@ -17,6 +17,8 @@ import { engine } from "./engine.ts";
 import { bury, createEvent } from "./events.ts";
 import { receiveFromPage } from "./ipcMain.ts";
 import { captureAddress, type PreloadSettings } from "./messages.ts";
+import { createPageInput } from "./pageInput.ts";
+import { createPageLoading } from "./pageLoading.ts";
 import type { Part } from "./part.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
 import { applyPermissions } from "./session.ts";
@@ -53,7 +55,7 @@ function preloadFunction(file: string | undefined): string {
   return file ? `function (require, module, exports, process) { ${readFileSync(file, "utf8")}\n}` : "null";
 }
 
-/** Electron's webContents: the page of a window. */
+/** Electron's webContents: the page of a window or a view. */
 export function createWebContents(host: WebContentsHost): PageControl {
   const link = engine().links.open((message, answer) => {
     if (!destroyed) receiveFromPage(contents, message, answer);
@@ -70,6 +72,14 @@ export function createWebContents(host: WebContentsHost): PageControl {
   let leavingSince = Number.NEGATIVE_INFINITY;
   let painted = false;
   let destroyed = false;
+  let prepared: Promise<void> | undefined;
+  /** Loads that the program has asked for and that haven't ended, also before Chromium hears of them. */
+  let askedLoads = 0;
+  const progress = createPageLoading(
+    (name, ...args) => destroyed || contents.emit(name, ...args),
+    () => askedLoads > 0,
+  );
+  const input = createPageInput(host.page);
 
   /** Pages wait for the answer before they go on with a key. */
   function judgeKey(
@@ -127,6 +137,8 @@ export function createWebContents(host: WebContentsHost): PageControl {
       link.expectDocument();
     } else if (name === "firstPaint") {
       reportFirstPaint();
+    } else if (name === "DOMContentLoaded") {
+      contents.emit("dom-ready");
     } else if (name === "load") {
       loading?.finish();
       contents.emit("did-finish-load", createEvent({}));
@@ -154,6 +166,10 @@ export function createWebContents(host: WebContentsHost): PageControl {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.loaderId === documentId) address = frame.unreachableUrl ?? frame.url;
     });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === mainFrame) address = url;
+    });
+    progress.listen(session, mainFrame);
     session.on("Inspector.targetCrashed", () => {
       contents.emit("render-process-gone", createEvent({}), { reason: "crashed", exitCode: 1 });
     });
@@ -222,23 +238,21 @@ export function createWebContents(host: WebContentsHost): PageControl {
   }
 
   async function load(url: string): Promise<void> {
-    const first = !address;
-    address = url;
-    if (first) await prepareDocuments();
+    // Later the address is that of the page that is there, until another has come.
+    address ||= url;
+    prepared ??= prepareDocuments();
+    await prepared;
     const { send } = await session;
-    await new Promise<void>((resolve, reject) => {
-      const fail = (error: Error) => {
-        loading = undefined;
-        reject(error);
-      };
-      const finish = () => {
-        loading = undefined;
-        resolve();
-      };
+    loading?.fail(new Error(`ERR_ABORTED by the load of '${url}'`));
+    await new Promise<void>((finish, fail) => {
       loading = { finish, fail };
       send("Page.navigate", { url }).then(({ errorText }) => {
-        if (errorText) fail(new Error(`${errorText} loading '${url}'`));
+        if (!errorText) return;
+        progress.failed(errorText, url);
+        fail(new Error(`${errorText} loading '${url}'`));
       }, fail);
+    }).finally(() => {
+      if (askedLoads === 1) loading = undefined;
     });
     // Else Back, by a key, a button or a swipe, would lead to the empty document that the window began with.
     await send("Page.resetNavigationHistory").catch(ignoreEnd);
@@ -257,7 +271,12 @@ export function createWebContents(host: WebContentsHost): PageControl {
     } satisfies Part<WebFrameMain> as WebFrameMain,
 
     loadURL(url: string): Promise<void> {
-      const loaded = load(url);
+      askedLoads += 1;
+      progress.update();
+      const loaded = load(url).finally(() => {
+        askedLoads -= 1;
+        progress.update();
+      });
       // Nobody has to wait for a load, so a failed one alone is no unhandled error.
       loaded.catch(ignoreEnd);
       return loaded;
@@ -271,6 +290,8 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
     async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
       const { send } = await session;
+      await input.played();
+      await progress.stopped();
       const { result, exceptionDetails } = await send("Runtime.evaluate", {
         expression: code,
         awaitPromise: true,
@@ -283,6 +304,21 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
     setWindowOpenHandler(handler: OpenHandler): void {
       openHandler = handler;
+    },
+
+    isLoading: progress.isLoading,
+    paste: input.paste,
+
+    sendInputEvent(event): void {
+      if (!("keyCode" in event)) throw new Error("The browser shell plays only keys");
+      input.key(event);
+    },
+
+    /** Played keys reach a page wherever the focus is. */
+    focus(): void {},
+
+    forcefullyCrashRenderer(): void {
+      host.page.then((page) => page.session.send("Page.crash")).catch(ignoreEnd);
     },
 
     isDestroyed: () => destroyed,

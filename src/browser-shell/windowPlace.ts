@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
-import type { Protocol } from "./protocol.ts";
+import type { Protocol, ProtocolSession } from "./protocol.ts";
 import { removeFrame } from "./x11.ts";
 
 export interface Place {
@@ -34,7 +34,10 @@ export function createWindowPlace(
   start: { place: Place; bounds: Rectangle; frame: boolean },
   onChange: (now: Place, before: Place) => void,
 ): WindowPlace {
-  const { browser, headless } = engine().chromium;
+  const { headless } = engine().chromium;
+  const browser: Pick<ProtocolSession, "send"> = {
+    send: async (method, params) => (await page).browser.send(method, params),
+  };
   let { place, bounds } = start;
   let spread = bounds;
   let lastSeen: Protocol.Browser.WindowState | undefined;

@@ -87,3 +87,10 @@ export async function removeFrame(name: string): Promise<void> {
   const window = x?.named(name);
   if (window) x?.setNumbers(window, "_MOTIF_WM_HINTS", noDecorations);
 }
+
+/** Keeps one window of ours above another. */
+export async function setOwner(name: string, ownerName: string): Promise<void> {
+  const x = await server();
+  const [window, owner] = [x?.named(name), x?.named(ownerName)];
+  if (window && owner) x?.setOwner(window, owner);
+}

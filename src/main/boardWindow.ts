@@ -121,6 +121,7 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
 
   return {
     open,
+    window: () => (window?.isDestroyed() ? null : window),
     /** The window once its page runs. */
     loadedWindow: () => (loaded && !window?.isDestroyed() ? window : null),
     showDesktop: desktop.showDesktop,

@@ -1,4 +1,10 @@
-import { BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "electron";
+import {
+  BrowserWindow,
+  type IpcMainEvent,
+  type IpcMainInvokeEvent,
+  ipcMain,
+  type WebContents,
+} from "electron";
 import type { EventChannel, MessageChannel, RequestChannel } from "../shared/channelKinds.ts";
 import { isOwnPage } from "./appFiles.ts";
 
@@ -21,10 +27,18 @@ export function answerWindow<Args extends unknown[], Result>(
   channel: RequestChannel<Args, Result>,
   handler: NoInfer<(window: BrowserWindow | null, ...args: Args) => Answer<Result>>,
 ): void {
+  answerPage(channel, (sender, ...args) => handler(BrowserWindow.fromWebContents(sender), ...args));
+}
+
+/** Like answer, for handlers that don't answer every page alike. */
+export function answerPage<Args extends unknown[], Result>(
+  channel: RequestChannel<Args, Result>,
+  handler: NoInfer<(sender: WebContents, ...args: Args) => Answer<Result>>,
+): void {
   ipcMain.removeHandler(channel.name);
   ipcMain.handle(channel.name, (event, ...args) => {
     if (!isHeard(event)) throw new Error("foreign page");
-    return handler(BrowserWindow.fromWebContents(event.sender), ...(args as Args));
+    return handler(event.sender, ...(args as Args));
   });
 }
 
@@ -39,9 +53,9 @@ export function listen<Args extends unknown[]>(
 }
 
 export function push<Payload extends [] | [unknown]>(
-  window: BrowserWindow,
+  { webContents }: { webContents: WebContents },
   channel: EventChannel<Payload>,
   ...payload: NoInfer<Payload>
 ): void {
-  window.webContents.send(channel.name, ...payload);
+  webContents.send(channel.name, ...payload);
 }

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { app, clipboard, type Event, session } from "electron";
 import { channels } from "../shared/channels.ts";
 import { createHookList } from "../shared/hooks.ts";
+import { registerAi } from "./ai/register.ts";
 import { installAppMenu } from "./appMenu.ts";
 import { createBoardWindow } from "./boardWindow.ts";
 import { answer, listen, push } from "./channels.ts";
@@ -109,6 +110,7 @@ async function start(): Promise<void> {
   registerConfig(config);
   registerFiles(host);
   registerBoards(host);
+  registerAi(host);
   registerRecording(host);
   registerLaterServices();
 

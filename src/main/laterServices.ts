@@ -7,25 +7,6 @@ const nothing = () => {};
 
 /** Until a service exists, pages hear that it is out of reach. */
 export function registerLaterServices(): void {
-  answer(channels.aiCatalog, () => ({ selected: "doubao", custom: [] }));
-  answer(channels.aiSelect, nothing);
-  answer(channels.aiSaveCustom, () => ({ ok: false }));
-  answer(channels.aiDeleteCustom, nothing);
-  answer(channels.aiShown, () => false);
-  answer(channels.aiHide, nothing);
-  answer(channels.aiSuspend, nothing);
-  answer(channels.aiResume, nothing);
-  answer(channels.aiShowPage, () => false);
-  answer(channels.aiOpen, () => false);
-  answer(channels.aiCapture, () => null);
-  answer(channels.aiTranscribe, () => ({ ok: false }));
-  answer(channels.aiExplain, () => ({ ok: false }));
-  answer(channels.aiExplainCancel, nothing);
-  answer(channels.aiAsk, () => false);
-  answer(channels.aiReadReply, () => ({ code: "fail" }));
-  answer(channels.aiReplyCurrent, () => false);
-  answer(channels.aiReplyPlaced, nothing);
-
   answer(channels.shareStart, () => ({ ok: false, reason: "unreachable" }));
   answer(channels.shareProbe, () => "unreachable");
   answer(channels.lanAddress, () => null);

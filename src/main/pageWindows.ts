@@ -9,7 +9,7 @@ const transparentWindows = new WeakSet<BrowserWindow>();
 const isWebAddress = (address: string) => /^https?:/i.test(address);
 
 /** Nothing may take a page's place, and foreign pages never get its bridge. */
-function keepPage({ webContents }: BrowserWindow): void {
+export function keepPage({ webContents }: Pick<BrowserWindow, "webContents">): void {
   webContents.on("will-frame-navigate", (event) => event.preventDefault());
   webContents.setWindowOpenHandler(({ url }) => {
     if (isWebAddress(url)) shell.openExternal(url);

@@ -38,6 +38,9 @@ export interface AiBarCopy {
   sendUnconfirmed?: string;
 }
 
+/** What the bar says when a question did not go out as it should. */
+export type AiSendWarning = "send-not-ready" | "send-unconfirmed";
+
 /** A region of the board window in CSS pixels. */
 export interface AiCaptureRect {
   x: number;
@@ -68,7 +71,8 @@ export interface AiExplainRequest {
   png: string;
 }
 
-export type AiExplainResult = { ok: true; text?: string; images?: string[] } | { ok: false };
+/** The text is null when only pictures came; these are JPEGs as data addresses. */
+export type AiExplainResult = { ok: true; text: string | null; images: string[] } | { ok: false };
 
 export interface AiReadResult {
   code: "done" | "partial" | "empty-text" | "empty-images" | "generating" | "unconfirmed" | "fail";

@@ -10,6 +10,7 @@ import type {
   AiReadResult,
   AiReply,
   AiSaveResult,
+  AiSendWarning,
   AiTranscribeRequest,
   AiTranscribeResult,
 } from "./ai.ts";
@@ -118,6 +119,9 @@ export const channels = {
   aiReplyCurrent: request<[id: number], boolean>("ai:reply-current"),
   aiReplyPlaced: request<[id: number, result: AiPlacementResult], void>("ai:reply-placed"),
   onAiReply: event<[reply: AiReply]>("ai:reply"),
+  /** For the bar under the chat page. */
+  onAiBarCopy: event<[copy: AiBarCopy]>("ai:bar-copy"),
+  onAiSendWarning: event<[warning: AiSendWarning]>("ai:send-warning"),
 };
 
 export type Channels = typeof channels;

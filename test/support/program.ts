@@ -36,6 +36,8 @@ export interface ProgramOptions {
   screen?: string;
   /** The classroom page shows some features only by this. */
   userAgent?: string;
+  /** Only then is the AI window warmed, which takes a second Chromium. No name but *.localhost is found either way. */
+  online?: boolean;
   args?: string[];
   env?: Record<string, string>;
   /** Libraries of the host that a TypeScript module of the test replaces, as { "node-hid": "/…/hid.ts" }. */
@@ -113,6 +115,7 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
     args: [
       `--screen-info={${display.width}x${display.height}${scale}}`,
       ...(userAgent ? [`--user-agent=${userAgent}`] : []),
+      ...(options.online ? [] : ["--offline"]),
       ...args,
     ],
     env: {

@@ -55,10 +55,22 @@ export async function removeFolder(folder: string): Promise<void> {
   });
 }
 
+/** Whatever a tested program tries to load, it reaches nothing beyond this machine. */
+const loopbackOnly = [
+  "--no-proxy-server",
+  "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE *.localhost, EXCLUDE 127.*",
+];
+
 export function forkShell({ shell, app, userData, screen, args = [], env = {} }: ShellOptions) {
   return fork(
     shell,
-    [app, screen ? "--ozone-platform=x11" : "--headless", `--user-data-dir=${userData}`, ...args],
+    [
+      app,
+      screen ? "--ozone-platform=x11" : "--headless",
+      `--user-data-dir=${userData}`,
+      ...loopbackOnly,
+      ...args,
+    ],
     {
       execArgv: ["--require", join(import.meta.dirname, "hostSide.cjs")],
       serialization: "advanced",

@@ -2,7 +2,8 @@ import { chatServices } from "../config/chatServices.ts";
 
 export type PageKind = "chatgpt" | "doubao" | "generic";
 
-export const parseAddress = (address: string): URL | null => (URL.canParse(address) ? new URL(address) : null);
+export const parseAddress = (address: string): URL | null =>
+  URL.canParse(address) ? new URL(address) : null;
 
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 

@@ -15,7 +15,9 @@ async function screenImage(display: Display) {
   const list = (thumbnailSize: Size) => desktopCapturer.getSources({ types: ["screen"], thumbnailSize });
   const pixels = (length: number) => Math.max(1, Math.round(length * (display.scaleFactor || 1)));
   const { width, height } = display.bounds;
-  const sources = await list({ width: pixels(width), height: pixels(height) }).catch(() => list(fallbackSize));
+  const sources = await list({ width: pixels(width), height: pixels(height) }).catch(() =>
+    list(fallbackSize),
+  );
   // Not every system tells which display a source shows.
   const source =
     sources.find(({ display_id }) => display_id === String(display.id)) ??

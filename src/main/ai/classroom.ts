@@ -1,17 +1,18 @@
 import type { AiAskRequest, AiReadResult } from "../../shared/ai.ts";
+import type { ImageWishes } from "../../shared/chatScripts.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
 import type { Publisher } from "./publisher.ts";
 import { chatGptCandidate, doubaoCandidate, genericCandidate, type Reading } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
-import { decodePictures, type PasteAndSend, type ReplyWishes } from "./send.ts";
+import { decodePictures, type PasteAndSend } from "./send.ts";
 import type { AiWindow } from "./window.ts";
 import type { Wanted } from "./work.ts";
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
 export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSend, publisher: Publisher) {
   /** Of the last question that was sent; the services' own scripts keep them with each turn. */
-  let lastWishes: ReplyWishes = { includeImages: false, imagesOnly: false };
+  let lastWishes: ImageWishes = { includeImages: false, imagesOnly: false };
 
   function read(page: ChatPage): Promise<Reading> {
     const kind = pageKind(page.url());

@@ -16,7 +16,11 @@ export function windowBounds(reference: Rectangle, area: Rectangle): Rectangle {
   const height = within(area.height - margin, leastSize.height, fullSize.height);
   return {
     x: within(Math.round(reference.x + (reference.width - width) / 2), area.x, area.x + area.width - width),
-    y: within(Math.round(reference.y + (reference.height - height) / 2), area.y, area.y + area.height - height),
+    y: within(
+      Math.round(reference.y + (reference.height - height) / 2),
+      area.y,
+      area.y + area.height - height,
+    ),
     width,
     height,
   };

@@ -1,5 +1,6 @@
+import { maxReplyImages } from "../../shared/chatScripts.ts";
 import { isRecord } from "../files/readJson.ts";
-import { asList, asText, mostReplyImages } from "./requests.ts";
+import { asList, asText } from "./requests.ts";
 
 /** A picture of a reply before it is fetched. */
 export interface ReplyImageSource {
@@ -16,4 +17,4 @@ export const imageEntries = (list: unknown): ReplyImageSource[] =>
       const original = isRecord(item) ? asText(item.original).trim() : "";
       return src ? [{ src, addresses: original && original !== src ? [src, original] : [src] }] : [];
     })
-    .slice(0, mostReplyImages);
+    .slice(0, maxReplyImages);

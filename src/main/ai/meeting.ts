@@ -96,7 +96,9 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
           return reply ? explanation(page, reply, prompts, stays) : failure;
         }
         const read = () =>
-          sent.kind === "chatgpt" ? chatGptCandidate(page, sent.requestId) : doubaoCandidate(page, sent.draftId);
+          sent.kind === "chatgpt"
+            ? chatGptCandidate(page, sent.requestId)
+            : doubaoCandidate(page, sent.draftId);
         const reply = await waitNativeExplainReply(page, read, alive);
         return reply ? explanation(page, reply, prompts, alive) : failure;
       }),

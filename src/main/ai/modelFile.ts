@@ -44,7 +44,11 @@ export async function readModels(file: string): Promise<StoredModels> {
 }
 
 /** Never loses what it could not read. */
-export async function writeModels(file: string, before: StoredModels, models: AiCustomModel[]): Promise<void> {
+export async function writeModels(
+  file: string,
+  before: StoredModels,
+  models: AiCustomModel[],
+): Promise<void> {
   if (before === "unreadable") throw new Error("The list of chat models can't be read");
   if (before === "damaged") await copyFile(file, `${file}.${Date.now()}.damaged`);
   const Items = models.map(({ id, name, url }) => ({ Id: id, Name: name, Url: url }));

@@ -1,7 +1,7 @@
 import { chatGptPictureHost } from "../../shared/ai.ts";
+import { maxReplyImageBytes } from "../../shared/chatScripts.ts";
 import { parseAddress } from "./addresses.ts";
 
-export const maxReplyImageBytes = 6 * 2 ** 20;
 const fetchMs = 4000;
 const pictureTypes = new Set(["image/png", "image/jpeg", "image/webp", "image/gif", "image/avif"]);
 
@@ -34,7 +34,11 @@ export async function fetchPublicImage(src: string, fetch: Fetch): Promise<strin
   const ending = new AbortController();
   const timer = setTimeout(() => ending.abort(), fetchMs);
   try {
-    const { ok, headers, body } = await fetch(src, { credentials: "omit", redirect: "error", signal: ending.signal });
+    const { ok, headers, body } = await fetch(src, {
+      credentials: "omit",
+      redirect: "error",
+      signal: ending.signal,
+    });
     const type = headers.get("content-type")?.split(";")[0]?.trim() ?? "";
     const declared = Number(headers.get("content-length"));
     if (!ok || !body || !pictureTypes.has(type) || declared > maxReplyImageBytes) return null;

@@ -1,9 +1,9 @@
+import type { ImageWishes } from "../../shared/chatScripts.ts";
 import { chatServices } from "../config/chatServices.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { imageEntries, type ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
 import { asRecord, asText } from "./requests.ts";
-import type { ReplyWishes } from "./send.ts";
 
 // One reader of the latest reply for each kind of chat page.
 
@@ -51,7 +51,9 @@ export async function chatGptCandidate(page: ChatPage, requestId?: number): Prom
 }
 
 export async function doubaoCandidate(page: ChatPage, draftId: string | null = null): Promise<Reading> {
-  const answer = asRecord(await page.run(pageScript("doubaoRead", chatServices.doubao.origins, draftId), readMs));
+  const answer = asRecord(
+    await page.run(pageScript("doubaoRead", chatServices.doubao.origins, draftId), readMs),
+  );
   const { ticket } = answer;
   const status = asText(answer.status);
   if (typeof ticket !== "number" || !Number.isSafeInteger(ticket)) return { status };
@@ -76,7 +78,9 @@ export const samePeek = (a: Peek, b: Peek): boolean => a.text === b.text && a.im
 
 /** A page that can't be read shows nothing. */
 export async function peek(page: ChatPage, preferMarks: boolean): Promise<Peek> {
-  const { text, imageCount } = asRecord(await page.run(pageScript("peekReply", preferMarks)).catch(() => null));
+  const { text, imageCount } = asRecord(
+    await page.run(pageScript("peekReply", preferMarks)).catch(() => null),
+  );
   return {
     text: asText(text).trim(),
     imageCount: typeof imageCount === "number" && Number.isFinite(imageCount) ? imageCount : 0,
@@ -87,7 +91,7 @@ export const genericGenerating = async (page: ChatPage): Promise<boolean> =>
   (await page.run(pageScript("genericGenerating"))) === true;
 
 /** The reply of a page that tells nothing of its turns: current for as long as it reads the same. */
-export async function peekedReply(page: ChatPage, seen: Peek, wishes: ReplyWishes): Promise<ReplyCandidate> {
+export async function peekedReply(page: ChatPage, seen: Peek, wishes: ImageWishes): Promise<ReplyCandidate> {
   const { includeImages } = wishes;
   const onlyImages = includeImages && wishes.imagesOnly;
   const pictures = includeImages ? await page.run(pageScript("peekImages", false)).catch(() => null) : null;
@@ -100,7 +104,7 @@ export async function peekedReply(page: ChatPage, seen: Peek, wishes: ReplyWishe
   };
 }
 
-export async function genericCandidate(page: ChatPage, wishes: ReplyWishes): Promise<Reading> {
+export async function genericCandidate(page: ChatPage, wishes: ImageWishes): Promise<Reading> {
   if (await genericGenerating(page)) return { status: "generating" };
   return { status: "copyable", reply: await peekedReply(page, await peek(page, false), wishes) };
 }

@@ -1,11 +1,12 @@
 import { net } from "electron";
 import type { ReplyImage } from "../../shared/ai.ts";
+import { maxReplyImageBytes } from "../../shared/chatScripts.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createForeignView } from "./foreignView.ts";
 import type { ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
-import { fetchPublicImage, maxReplyImageBytes } from "./publicImages.ts";
+import { fetchPublicImage } from "./publicImages.ts";
 import type { Wanted } from "./work.ts";
 
 const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
@@ -13,7 +14,9 @@ const atOnce = 3;
 const drawMs = 4000;
 
 const asJpeg = (answer: unknown): string | null =>
-  typeof answer === "string" && answer.startsWith("data:image/jpeg;base64,") && answer.length <= maxReplyImageUrl
+  typeof answer === "string" &&
+  answer.startsWith("data:image/jpeg;base64,") &&
+  answer.length <= maxReplyImageUrl
     ? answer
     : null;
 

@@ -52,7 +52,11 @@ export function hasNewClosedHtml(baseline: string, text: string): boolean {
 }
 
 /** A reply that never closes its marks is taken as it was last seen. */
-export async function waitTranscript(page: ChatPage, baseline: string, wanted: Wanted): Promise<string | null> {
+export async function waitTranscript(
+  page: ChatPage,
+  baseline: string,
+  wanted: Wanted,
+): Promise<string | null> {
   let last = "";
   // Counted in polls, so that a slow machine doesn't take one look for a long quiet.
   let stableMs = 0;

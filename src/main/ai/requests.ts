@@ -7,6 +7,7 @@ import type {
   AiPlacementResult,
   AiTranscribeRequest,
 } from "../../shared/ai.ts";
+import { maxReplyImages } from "../../shared/chatScripts.ts";
 import { isRecord, type JsonRecord } from "../files/readJson.ts";
 
 // What pages send, checked. Each reader answers null for what it refuses.
@@ -15,7 +16,6 @@ const longestPrompt = 20_000;
 const longestAskPicture = 24_000_000;
 const mostTranscriptPages = 10;
 const mostExplainPrompts = 4;
-export const mostReplyImages = 8;
 
 /** A record, or the JSON text of one; anything else counts as an empty one. */
 export function asRecord(value: unknown): JsonRecord {
@@ -102,5 +102,5 @@ export function readExplain(value: unknown): AiExplainRequest | null {
 export function readPlacement(value: unknown): AiPlacementResult | null {
   const { text, images } = asRecord(value);
   if (typeof text !== "boolean" || typeof images !== "number" || !Number.isInteger(images)) return null;
-  return images >= 0 && images <= mostReplyImages ? { text, images } : null;
+  return images >= 0 && images <= maxReplyImages ? { text, images } : null;
 }

@@ -1,5 +1,6 @@
 import { ClipboardItem, clipboard, nativeImage } from "electron";
 import type { AiSendWarning } from "../../shared/ai.ts";
+import type { ImageWishes } from "../../shared/chatScripts.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { pageKind, reachedPortal } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
@@ -16,13 +17,7 @@ const chatGptSendMs = 22_000;
 const doubaoSend = { everyMs: 75, forMs: 2000 };
 const pulseMs = 500;
 
-/** What the reader is to take from the reply. */
-export interface ReplyWishes {
-  includeImages: boolean;
-  imagesOnly: boolean;
-}
-
-export interface Message extends ReplyWishes {
+export interface Message extends ImageWishes {
   prompt: string;
   pngs: Buffer[];
   /** The meeting's explain: nobody sees the bar, so only a send that the page confirms counts. */
@@ -30,7 +25,8 @@ export interface Message extends ReplyWishes {
 }
 
 /** By which the page knows the reply to this very send. */
-export type Sent = { kind: "chatgpt"; requestId: number } | { kind: "doubao"; draftId: string } | { kind: "generic" };
+export type Sent =
+  { kind: "chatgpt"; requestId: number } | { kind: "doubao"; draftId: string } | { kind: "generic" };
 
 /** Null when one of them is no picture. Done before the paste, since a page waits only so long for its draft. */
 export function decodePictures(base64: string[]): Buffer[] | null {

@@ -23,10 +23,9 @@ export async function hold(ms: number, wanted: Wanted): Promise<boolean> {
 export type Work = ReturnType<typeof createWork>;
 
 /** What outdates running work: another chat page, a newer explain, the end of the program. */
-export function createWork() {
+export function createWork(running: Wanted) {
   let portalGen = 0;
   let explainGen = 0;
-  let shuttingDown = false;
   let activeSend: ActiveSend | null = null;
 
   function invalidatePortal(): void {
@@ -36,13 +35,12 @@ export function createWork() {
   }
 
   return {
-    running: () => !shuttingDown,
     invalidatePortal,
 
     /** Wanted until the chat page is changed for another. */
     onThisPortal(): Wanted {
       const noted = portalGen;
-      return () => noted === portalGen && !shuttingDown;
+      return () => noted === portalGen && running();
     },
 
     /** Outdates every explain so far; the answer is the test of the next one. */
@@ -50,7 +48,7 @@ export function createWork() {
       if (activeSend?.meeting) activeSend.cancel();
       explainGen += 1;
       const noted = explainGen;
-      return () => noted === explainGen && !shuttingDown;
+      return () => noted === explainGen && running();
     },
 
     /** However it ends, the page drops a send that is still prepared. */
@@ -62,11 +60,6 @@ export function createWork() {
         activeSend = null;
         send.cancel();
       }
-    },
-
-    shutDown(): void {
-      invalidatePortal();
-      shuttingDown = true;
     },
   };
 }

@@ -1,4 +1,5 @@
-import { doubaoUrl, type StoredConfig } from "./stored.ts";
+import { chatServices } from "./chatServices.ts";
+import type { StoredConfig } from "./stored.ts";
 
 /** The chat page that answers questions. */
 export interface AiPortal {
@@ -9,8 +10,8 @@ export interface AiPortal {
   url: string;
 }
 
-const doubao: AiPortal = { key: "doubao", name: null, url: doubaoUrl };
-const chatgpt: AiPortal = { key: "chatgpt", name: null, url: "https://chatgpt.com/" };
+const doubao: AiPortal = { key: "doubao", name: null, url: chatServices.doubao.url };
+const chatgpt: AiPortal = { key: "chatgpt", name: null, url: chatServices.chatgpt.url };
 
 function builtInPortal(key: string): AiPortal | null {
   const name = key.trim().toLowerCase();

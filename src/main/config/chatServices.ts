@@ -1,5 +1,6 @@
+import { builtInAiUrls } from "../../shared/ai.ts";
+
 export interface ChatService {
-  /** The site's root, so that any conversation on it counts as being there. */
   url: string;
   /** Where the service's own page scripts act. */
   origins: string[];
@@ -12,6 +13,6 @@ function service(setting: string | undefined, url: string, otherOrigin: string):
 }
 
 export const chatServices = {
-  doubao: service(process.env.AI_DOUBAO_URL, "https://www.doubao.com/", "https://doubao.com"),
-  chatgpt: service(process.env.AI_CHATGPT_URL, "https://chatgpt.com/", "https://chat.openai.com"),
+  doubao: service(process.env.AI_DOUBAO_URL, builtInAiUrls.doubao, "https://doubao.com"),
+  chatgpt: service(process.env.AI_CHATGPT_URL, builtInAiUrls.chatgpt, "https://chat.openai.com"),
 };

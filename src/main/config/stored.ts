@@ -1,6 +1,7 @@
 import { parseHexArgb } from "../../shared/argb.ts";
 import { normalizeLanguageCode } from "../../shared/languages.ts";
 import type { JsonRecord } from "../files/readJson.ts";
+import { chatServices } from "./chatServices.ts";
 import { clampRadius, snapHighlighterWidth, snapPenWidth } from "./values.ts";
 
 /** Reads one value of the file; undefined stands for a missing key. */
@@ -35,8 +36,6 @@ const choice =
     return others.find((other) => other === wanted) ?? standard;
   };
 
-export const doubaoUrl = "https://www.doubao.com/chat/";
-
 /** Every key of the file in the order in which it is written. */
 const rules = {
   ConfigVersion: (value: unknown): number => (isNumber(value) ? Math.max(1, Math.trunc(value)) : 1),
@@ -46,7 +45,7 @@ const rules = {
   ToolbarMirrored: flag(false),
   AiAnswerModel: text("doubao"),
   AiAnswerPortalName: optionalText(null),
-  AiAnswerPortalUrl: optionalText(doubaoUrl),
+  AiAnswerPortalUrl: optionalText(chatServices.doubao.url),
   StartInMeeting: flag(false),
   ShareFolderPath: optionalText(null),
   ShareMode: text("cloud"),

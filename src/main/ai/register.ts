@@ -1,0 +1,181 @@
+import { join } from "node:path";
+import { app, net, type WebContents } from "electron";
+import type { AiCatalog } from "../../shared/ai.ts";
+import type { RequestChannel } from "../../shared/channelKinds.ts";
+import { channels } from "../../shared/channels.ts";
+import { createJobQueue } from "../../shared/jobQueue.ts";
+import { answer, answerPage, push } from "../channels.ts";
+import { windowIcon } from "../icons.ts";
+import type { Host } from "../service.ts";
+import { isWebAddress } from "./addresses.ts";
+import { captureRegion } from "./capture.ts";
+import { createCatalog } from "./catalog.ts";
+import { createClassroomFlows } from "./classroom.ts";
+import { createMeetingFlows } from "./meeting.ts";
+import { createPublisher } from "./publisher.ts";
+import {
+  asText,
+  readAsk,
+  readCopy,
+  readCustom,
+  readExplain,
+  readPlacement,
+  readRect,
+  readTranscribe,
+} from "./requests.ts";
+import { createSender } from "./send.ts";
+import { createAiWindow } from "./window.ts";
+import { createWork } from "./work.ts";
+
+/** The board's first frames come first. */
+const warmDelayMs = 400;
+
+const noCatalog: AiCatalog = { selected: "doubao", custom: [] };
+const notOk = { ok: false } as const;
+
+/** Answers from chat pages. Whoever may not ask, asks wrongly or asks too late gets a neutral answer. */
+export function registerAi({ board, config, edition, quitting, add }: Host): void {
+  const running = () => !quitting();
+  const work = createWork(running);
+  const catalog = createCatalog(join(app.getPath("userData"), "ai-models.json"), config);
+  const window = createAiWindow({
+    board: board.window,
+    icon: windowIcon(edition),
+    portal: config.aiPortal,
+    portalUrl: catalog.portalUrl,
+    running,
+  });
+  const publisher = createPublisher((reply) => {
+    const owner = board.window();
+    if (owner) push(owner, channels.onAiReply, reply);
+    return owner !== null;
+  });
+  const pasteAndSend = createSender(work, (warning) => window.bar()?.warn(warning));
+  const classroom = createClassroomFlows(window, pasteAndSend, publisher);
+  const meeting = createMeetingFlows(window, pasteAndSend, running);
+  const gate = createJobQueue();
+  /** Dialogs that the board's page has open. */
+  let pageHolds = 0;
+
+  /** Jobs on the window run one at a time, so that two never meet on the clipboard or in the page. */
+  const lock = <Result>(refusal: NoInfer<Result>, job: () => Promise<Result> | Result): Promise<Result> =>
+    gate(job).catch((error) => {
+      if (running()) console.error("[ai]", error instanceof Error ? error.message : error);
+      return refusal;
+    });
+
+  /** A handler gets unchecked arguments, and refuses them by answering null. */
+  function answerBoard<Args extends unknown[], Result>(
+    channel: RequestChannel<Args, Result>,
+    neutral: NoInfer<Result>,
+    handler: NoInfer<(...args: unknown[]) => Promise<Result> | Result | null>,
+    when = running,
+  ): void {
+    const fromBoard = (sender: WebContents) => sender === board.window()?.webContents;
+    answerPage(
+      channel,
+      (sender, ...args) => (fromBoard(sender) && when() ? handler(...args) : null) ?? neutral,
+    );
+  }
+  const always = () => true;
+
+  async function changeModel(change: () => Promise<void>): Promise<void> {
+    work.invalidatePortal();
+    await change();
+    // A job before this one may hide the window.
+    if (window.isShown()) await lock<unknown>(null, () => window.isShown() && window.reveal(null));
+  }
+
+  function releasePageHold(): void {
+    if (pageHolds === 0) return;
+    pageHolds -= 1;
+    window.holds.releaseForDialog();
+  }
+
+  answerBoard(channels.aiCatalog, noCatalog, catalog.list, always);
+  answerBoard(channels.aiSelect, undefined, (id) => changeModel(() => catalog.select(asText(id))));
+  answerBoard(channels.aiDeleteCustom, undefined, (id) =>
+    typeof id === "string" ? changeModel(() => catalog.remove(id)) : null,
+  );
+  const saveCustom = (value: unknown) => {
+    const input = readCustom(value);
+    return input && catalog.save(input);
+  };
+  answerBoard(channels.aiSaveCustom, notOk, saveCustom, always);
+
+  answer(channels.aiShown, window.isShown);
+  answerBoard(channels.aiHide, undefined, () => lock(undefined, window.hide), always);
+  answerBoard(channels.aiOpen, false, (copy) =>
+    lock(false, () => window.reveal(readCopy(copy)).then(always)),
+  );
+  answerBoard(channels.aiShowPage, false, (value) => {
+    const address = asText(value).trim();
+    if (!isWebAddress(address)) return null;
+    work.invalidatePortal();
+    return lock(false, () => window.showPage(address));
+  });
+  answerBoard(channels.aiSuspend, undefined, () => {
+    pageHolds += 1;
+    window.holds.holdForDialog();
+  });
+  answerBoard(channels.aiResume, undefined, releasePageHold, always);
+
+  answerBoard(channels.aiCapture, null, (value) => {
+    const [rect, owner] = [readRect(value), board.window()];
+    return rect && owner && lock(null, () => captureRegion(window, owner, rect, running));
+  });
+  answerBoard(channels.aiAsk, false, (value) => {
+    const [ask, wanted] = [readAsk(value), work.onThisPortal()];
+    return ask && lock(false, () => classroom.sendAsk(ask, wanted));
+  });
+  answerPage(channels.aiReadReply, async (sender) => {
+    if (!window.bar()?.isSender(sender) || quitting()) return { code: "fail" };
+    const wanted = work.onThisPortal();
+    return { code: await lock("fail", () => classroom.readReply(wanted)) };
+  });
+  // The reading holds the lock while it waits for these two.
+  answerBoard(channels.aiReplyCurrent, false, publisher.isCurrent);
+  const placed = (id: unknown, value: unknown) => {
+    const result = readPlacement(value);
+    if (result) publisher.placed(id, result);
+  };
+  answerBoard(channels.aiReplyPlaced, undefined, placed, always);
+
+  answerBoard(channels.aiTranscribe, notOk, (value) => {
+    const [job, wanted] = [readTranscribe(value), work.onThisPortal()];
+    return job && lock(notOk, () => meeting.transcribeBatch(job, wanted));
+  });
+  answerBoard(channels.aiExplain, notOk, (value) => {
+    const job = readExplain(value);
+    if (!job) return null;
+    const wanted = work.invalidateExplain();
+    return lock(notOk, () => meeting.explainShot(job, wanted));
+  });
+  answerBoard(channels.aiExplainCancel, undefined, () => void work.invalidateExplain(), always);
+
+  function warm(): void {
+    // Without a network there would only be a page of error to keep ready.
+    if (net.isOnline()) window.warm().catch(() => {});
+  }
+
+  function dropWork(): void {
+    work.invalidatePortal();
+    publisher.abandon();
+  }
+
+  add({
+    onBoardOpened() {
+      if (!edition.meeting) board.window()?.once("show", () => setTimeout(warm, warmDelayMs));
+    },
+    onBoardPageGone() {
+      dropWork();
+      while (pageHolds > 0) releasePageHold();
+    },
+    onDialog: (open) => (open ? window.holds.holdForDialog() : window.holds.releaseForDialog()),
+    onDesktop: (away) => (away ? window.holds.holdForDesktop() : window.holds.releaseForDesktop()),
+    stop() {
+      dropWork();
+      window.close();
+    },
+  });
+}

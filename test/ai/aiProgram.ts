@@ -1,0 +1,71 @@
+// The whole program with the stand-in sites in the place of the chat services.
+//
+//   const { program, board, sites, bar, choose } = await startWithChat();   // Doubao's is chosen, in English
+//   await choose("plain");
+//   await (await bar()).locator("#paste").click();
+
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { onTestFinished } from "vitest";
+import type { AiBarCopy } from "../../src/shared/ai.ts";
+import type { BoardApi } from "../../src/shared/channels.ts";
+import { type ProgramOptions, startProgram } from "../support/program.ts";
+import { type ChatSites, startChatSites } from "./chatSites.ts";
+import type { SiteName } from "./chatSitesPage.ts";
+
+export const siteNames = ["doubao", "chatgpt", "plain"] as const;
+
+/** Each text is its own name. */
+export const barCopy: Required<AiBarCopy> = {
+  title: "title",
+  paste: "paste",
+  hint: "hint",
+  done: "done",
+  emptyText: "emptyText",
+  emptyImages: "emptyImages",
+  generating: "generating",
+  unconfirmed: "unconfirmed",
+  partial: "partial",
+  sendNotReady: "sendNotReady",
+  sendUnconfirmed: "sendUnconfirmed",
+};
+
+/** The bridge of a page, called from the test; for requests and messages. */
+export const bridgeOf = (page: Page) =>
+  new Proxy({} as BoardApi, {
+    get:
+      (_target, name: string) =>
+      (...args: unknown[]) =>
+        page.evaluate((call) => Reflect.get(window.api ?? {}, call.name)(...call.args), { name, args }),
+  });
+
+/** Options under which the program knows the stand-ins as its services, and "plain" as a model of the user's. */
+export const chatOptions = (sites: ChatSites, options: ProgramOptions = {}): ProgramOptions => ({
+  online: true,
+  ...options,
+  env: { AI_DOUBAO_URL: sites.doubao.url, AI_CHATGPT_URL: sites.chatgpt.url, ...options.env },
+  async prepare(folders) {
+    const models = [{ Id: "plain", Name: "Plain", Url: sites.plain.url }];
+    writeFileSync(join(folders.userData, "ai-models.json"), JSON.stringify({ Items: models }));
+    writeFileSync(join(folders.userData, "config.json"), JSON.stringify({ Language: "en" }));
+    await options.prepare?.(folders);
+  },
+});
+
+/** Inside a test, with which it ends. */
+export async function startWithChat(options: ProgramOptions = {}) {
+  const sites = await startChatSites();
+  onTestFinished(sites.close);
+  const program = await startProgram(chatOptions(sites, options));
+  const board = await program.board();
+  const api = bridgeOf(board);
+  return {
+    program,
+    board,
+    api,
+    sites,
+    bar: () => program.page(/ai-bar\.html/),
+    choose: (name: SiteName) => api.aiSelect(name),
+  };
+}
