@@ -1,3 +1,4 @@
-const { api } = window;
+import { startMeeting } from "./meeting/start.ts";
+import { withoutHost } from "./withoutHost.ts";
 
-api?.onExitRequested(() => api.quit());
+void startMeeting(window.api ?? withoutHost());

@@ -25,7 +25,7 @@ export interface KeeperHost {
     | "quit"
   >;
   /** Its layout size is the board area. */
-  canvas: HTMLCanvasElement;
+  canvas: HTMLElement;
   pageCap: number;
   /** The document as it is to be stored now. */
   work(): BoardDocument;

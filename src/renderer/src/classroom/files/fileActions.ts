@@ -5,9 +5,9 @@ import { maxPages } from "../../document/pages.ts";
 import { boardBox } from "../../document/zoom.ts";
 import { pagesToPdf } from "../../export/pdf.ts";
 import { type MessageKey, text } from "../../language.ts";
+import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent, readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
-import { ask } from "../../ui/prompt.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
 
 export interface FileActionsHost {
@@ -83,18 +83,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
   }
 
   async function mayDropWork(title: MessageKey): Promise<boolean> {
-    if (!documentHasContent(doc)) return true;
-    const answer = await ask({
-      title: text(title),
-      body: text("dialog.unsaved_prompt"),
-      mark: "question",
-      choices: [
-        { id: "save", label: text("dialog.save_btn") },
-        { id: "discard", label: text("common.dont_save") },
-        { id: "cancel", label: text("common.cancel") },
-      ],
-    });
-    return answer === "discard" || (answer === "save" && (await write()));
+    return !documentHasContent(doc) || askToSave(title, write);
   }
 
   function show(next: BoardDocument, file = "") {

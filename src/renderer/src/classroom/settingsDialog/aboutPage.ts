@@ -1,3 +1,4 @@
+import { appVersion } from "../../appVersion.ts";
 import { applyTexts, buildStamp, formatBuildDate, text } from "../../language.ts";
 import { appIcon } from "../../ui/appIcon.ts";
 import { element } from "../../ui/element.ts";
@@ -23,8 +24,7 @@ export function createAboutPage(): SettingsPage {
     apply() {
       applyTexts(root);
       icon.alt = text("settings.about_app_name");
-      const running = new URLSearchParams(window.location.search).get("v")?.trim() || "1.0.0";
-      version.textContent = text("settings.about_version", running);
+      version.textContent = text("settings.about_version", appVersion());
       build.textContent = formatBuildDate(buildStamp);
       build.hidden = build.textContent === "";
     },

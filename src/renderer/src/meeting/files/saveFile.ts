@@ -1,0 +1,37 @@
+import type { BoardApi } from "../../../../shared/channels.ts";
+import type { MessageKey } from "../../language.ts";
+import { type NoticeOptions, notify } from "../../ui/notice.ts";
+
+const tell = (body: MessageKey, options: NoticeOptions) => notify(body, { ...options, button: "dialog.ok" });
+
+/** Returns "Save file": it writes the PDF into the share folder, tells how that went, and answers whether it did. */
+export function createSaveFile(
+  api: Pick<BoardApi, "saveMeetingPdf">,
+  pdf: () => Promise<Uint8Array | null>,
+): () => Promise<boolean> {
+  let busy = false;
+
+  return async () => {
+    if (busy) return false;
+    busy = true;
+    try {
+      const bytes = await pdf();
+      if (!bytes) {
+        await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
+        return false;
+      }
+      const path = await api.saveMeetingPdf(bytes);
+      await tell("message.record_complete_path", {
+        title: "message.save_success_title",
+        mark: "success",
+        args: [path],
+      });
+      return true;
+    } catch {
+      await tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
+      return false;
+    } finally {
+      busy = false;
+    }
+  };
+}

@@ -1,0 +1,95 @@
+import type { BoardDocument, Stroke } from "../../document/document.ts";
+import { createPage } from "../../document/pages.ts";
+import { text } from "../../language.ts";
+import { askToSave } from "../../storage/askToSave.ts";
+import { documentHasContent } from "../../storage/boardFile/index.ts";
+import { createKeeper, type KeeperHost } from "../../storage/keeper.ts";
+import { ask } from "../../ui/prompt.ts";
+import { scalePages } from "../panes/writingAreas.ts";
+import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
+import type { MeetingSurface } from "../surface.ts";
+
+export interface SessionHost {
+  api: KeeperHost["api"];
+  surface: Pick<MeetingSurface, "doc" | "stage" | "size">;
+  /** Commits what is being written. */
+  finishInk(): void;
+  /** Answers whether the PDF was written. */
+  saveFile(): Promise<boolean>;
+  /** Puts this on the board. */
+  restore(last: BoardDocument): void;
+  beforeQuit(): void;
+}
+
+/** The meeting from one start of the program to the next. */
+export interface MeetingSession {
+  /** The canvas has another size. */
+  noteCanvas(): void;
+  /** Begins to keep the meeting, and offers the last one. */
+  start(): Promise<void>;
+  exit(): void;
+}
+
+/** A file keeps base width times pressure, of which the meeting pen paints twice as much. Signatures are stored as painted. */
+function withMeetingPen(stroke: Stroke): Stroke {
+  const { baseWidth } = stroke;
+  if (!baseWidth || stroke.kind === "highlighter" || isSignature(stroke)) return stroke;
+  return {
+    ...stroke,
+    points: stroke.points.map((point) => ({ ...point, width: 2 * baseWidth * point.pressure })),
+  };
+}
+
+/** The meeting goes on on a fresh page, while the one shown at the exit is in view. */
+function resumed(last: BoardDocument): BoardDocument {
+  const pages = last.pages.map((page) => ({ ...page, strokes: page.strokes.map(withMeetingPen) }));
+  if (hasInk(livePage(last)) && pages.length < maxMeetingPages) pages.push(createPage());
+  return { ...last, pages };
+}
+
+const askToRestore = () =>
+  ask({
+    title: text("meeting.session.load_title"),
+    body: text("meeting.session.load_prompt"),
+    mark: "question",
+    choices: [
+      { id: "yes", label: text("meeting.session.yes") },
+      { id: "no", label: text("meeting.session.no") },
+    ],
+    focus: "yes",
+    outside: false,
+  });
+
+export function createMeetingSession(host: SessionHost): MeetingSession {
+  const { doc, stage, size } = host.surface;
+  const keeper = createKeeper({
+    api: host.api,
+    canvas: stage,
+    pageCap: maxMeetingPages,
+    work: () => doc,
+    beforeExit: async () => host.finishInk(),
+    mayLoseWork: () => askToSave("message.save_fail_title", host.saveFile),
+    beforeQuit: async () => host.beforeQuit(),
+  });
+
+  /** A session that is neither taken nor declined stays stored, with today's pages behind it. */
+  async function start(): Promise<void> {
+    if (!(await keeper.start())) return;
+    const last = await keeper.loadLast().catch(() => undefined);
+    const readFor = size();
+    if (last === undefined) return;
+    if (!last || !documentHasContent(last)) return keeper.tookLast();
+    if (documentHasContent(doc)) return;
+    if ((await askToRestore()) === "no") return keeper.dropLast();
+    host.finishInk();
+    if (documentHasContent(doc)) return;
+    const meeting = resumed(last);
+    scalePages(meeting.pages, readFor, size(), (page, change) => {
+      page.strokes = change(page.strokes);
+    });
+    host.restore(meeting);
+    keeper.tookLast();
+  }
+
+  return { noteCanvas: keeper.noteCanvas, start, exit: () => void keeper.exit() };
+}

@@ -1,0 +1,77 @@
+import type { Point, StrokePoint } from "../../document/document.ts";
+import { previewColor } from "../../ink/glass.ts";
+import type { LiveInk } from "../../ink/liveInk.ts";
+import { squaredDistance } from "./curveFit.ts";
+import type { Packet } from "./freehandWidth.ts";
+import { applySpeedPressure, body, rebuildGlassStroke } from "./glassStroke.ts";
+
+/** The boards' pens: a plain, lighter line while they write, which turns into glass ink when they lift. */
+export interface GlassPens {
+  has(key: string): boolean;
+  /** `pressure` is the board's own value, 0 for none. */
+  down(key: string, at: Point, pressure: number, color: string, width: number): void;
+  move(key: string, at: Point, pressure: number): void;
+  up(key: string, at?: Point, pressure?: number): void;
+  drop(key: string): void;
+}
+
+interface Writing {
+  color: string;
+  width: number;
+  raw: Point[];
+  packets: Packet[];
+}
+
+/** A pen that rests adds nothing to its way; squared dip. */
+const leastStepSquared = 0.0025;
+
+const sampleAt = ({ x, y }: Point): StrokePoint => ({ x, y, pressure: body });
+
+export function createGlassPens(ink: LiveInk): GlassPens {
+  const pens = new Map<string, Writing>();
+
+  function note(key: string, { x, y }: Point, pressure: number): void {
+    const pen = pens.get(key);
+    if (!pen) return;
+    const last = pen.raw.at(-1);
+    if (!last || squaredDistance(last, { x, y }) > leastStepSquared) pen.raw.push({ x, y });
+    pen.packets.push({ x, y, pressure });
+  }
+
+  ink.setWhileDrawing((key, points) => {
+    const pen = pens.get(key);
+    return pen ? applySpeedPressure(points, pen.raw, pen.width) : points;
+  });
+
+  ink.setBeforeCommit((key, stroke) => {
+    const pen = pens.get(key);
+    if (!pen) return stroke;
+    pens.delete(key);
+    const { flat: _, ...finished } = stroke;
+    const rebuilt = rebuildGlassStroke(pen.raw, pen.width, pen.packets);
+    const points = rebuilt.length >= 2 ? rebuilt : applySpeedPressure(stroke.points, pen.raw, pen.width);
+    return { ...finished, points, color: pen.color, glass: true };
+  });
+
+  return {
+    has: ink.has,
+    down(key, at, pressure, color, width) {
+      pens.set(key, { color, width, raw: [], packets: [] });
+      note(key, at, pressure);
+      ink.down(key, [sampleAt(at)], previewColor(color), width, "pen", [], width, "flat");
+    },
+    move(key, at, pressure) {
+      note(key, at, pressure);
+      ink.move(key, [sampleAt(at)]);
+    },
+    up(key, at, pressure = 0) {
+      if (at) note(key, at, pressure);
+      ink.up(key, at ? [sampleAt(at)] : []);
+      pens.delete(key);
+    },
+    drop(key) {
+      pens.delete(key);
+      ink.drop(key);
+    },
+  };
+}

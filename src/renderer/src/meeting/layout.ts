@@ -1,0 +1,80 @@
+import type { BoardCard } from "../../../shared/boards.ts";
+import type { BoardPage } from "../document/document.ts";
+import { currentPage } from "../document/pages.ts";
+import type { SlotRect } from "../writingBoards/layout.ts";
+import type { BoardRoster } from "../writingBoards/roster.ts";
+import { letterboxOf, meetingWritingRect } from "./panes/glassPanes.ts";
+import { paintBoardGlasses } from "./panes/paintPanes.ts";
+import { createWritingAreas } from "./panes/writingAreas.ts";
+import { livePage, type StrokesChange } from "./paper.ts";
+import { measureSignBand, signersOf } from "./signatures/band.ts";
+import { createSignRule } from "./signatures/rule.ts";
+import type { MeetingSurface } from "./surface.ts";
+
+export interface LayoutHost {
+  surface: MeetingSurface;
+  roster: BoardRoster;
+  signPage(): BoardPage | undefined;
+  reserveCorner(): boolean;
+  changeStrokes(page: BoardPage, change: StrokesChange): void;
+  /** The live page's ink is about to move, and what is being written has to be part of it. */
+  liftPens(): void;
+  /** The ink of some page has got another place. */
+  onMoved(): void;
+}
+
+/** Where everything lies on the stage: the signature band, the writing area above it, and the boards' panes in that. */
+export interface MeetingLayout {
+  update(): void;
+  /** The board if it takes part: only those that are ready do. */
+  find(deviceIndex: number): BoardCard | undefined;
+  /** Where the board writes. This and its letterbox are the live page's, whichever page is in view. */
+  rect(board: BoardCard): SlotRect | undefined;
+  letterbox(board: BoardCard): SlotRect | undefined;
+}
+
+export function createLayout(host: LayoutHost): MeetingLayout {
+  const { surface, roster } = host;
+  const { doc, stage, size } = surface;
+  const boards = () => roster.current().boards.filter(({ ready }) => ready);
+  const areas = createWritingAreas({
+    doc,
+    size,
+    boards,
+    changeStrokes(page, change) {
+      if (page === livePage(doc)) host.liftPens();
+      host.changeStrokes(page, change);
+    },
+  });
+  const showRule = createSignRule(stage);
+  const glasses = stage.querySelector<HTMLElement>("#board-glasses")!;
+  const paintGlasses = () => paintBoardGlasses(glasses, areas.mapSize(currentPage(doc)), boards());
+  const liveSize = () => areas.mapSize(livePage(doc));
+
+  function bandOf(page: BoardPage) {
+    const signers = signersOf(page).length;
+    if (signers === 0 && page !== host.signPage()) return undefined;
+    return measureSignBand(size().width, size().height, signers, host.reserveCorner());
+  }
+
+  roster.subscribe(() => {
+    if (areas.followProjection()) host.onMoved();
+    paintGlasses();
+  });
+
+  return {
+    update() {
+      let moved = areas.scaleWithCanvas();
+      for (const page of doc.pages) {
+        const band = bandOf(page);
+        if (page === currentPage(doc)) showRule(band);
+        moved = areas.syncProjection(page, band?.ruleTop) || moved;
+      }
+      paintGlasses();
+      if (moved) host.onMoved();
+    },
+    find: (deviceIndex) => boards().find((board) => board.deviceIndex === deviceIndex),
+    rect: (board) => meetingWritingRect(boards(), board, liveSize()),
+    letterbox: (board) => letterboxOf(board, liveSize()),
+  };
+}

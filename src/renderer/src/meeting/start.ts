@@ -1,0 +1,289 @@
+import type { BoardApi } from "../../../shared/channels.ts";
+import type { AppConfig, ShareMode } from "../../../shared/config.ts";
+import type { BoardPage } from "../document/document.ts";
+import { currentPage, replaceDocument } from "../document/pages.ts";
+import { applyTexts, setLanguage } from "../language.ts";
+import { element } from "../ui/element.ts";
+import { createBoardRoster } from "../writingBoards/roster.ts";
+import { createMeetingInk } from "./boards/boardInk.ts";
+import { type BoardKey, bindMeetingShortcuts } from "./boards/shortcuts.ts";
+import { createChrome } from "./chrome/chrome.ts";
+import { createPenColor } from "./chrome/penColor.ts";
+import { createStatus } from "./chrome/status.ts";
+import { createDesktop } from "./desktop.ts";
+import { dialogOpen } from "./dialogOpen.ts";
+import { createMeetingPostEdit } from "./editing/postEdit.ts";
+import type { FeatureCommand, MeetingFeature, MeetingPage } from "./feature.ts";
+import { meetingFeatures } from "./features.ts";
+import { meetingPagesToPdf } from "./files/pdf.ts";
+import { createSaveFile } from "./files/saveFile.ts";
+import { createMeetingSession } from "./files/session.ts";
+import { createLayout } from "./layout.ts";
+import { createHint } from "./pages/hint.ts";
+import { createMeetingPages } from "./pages/pages.ts";
+import { meetingPaper, type StrokesChange } from "./paper.ts";
+import { createMeetingSheets } from "./sheets/sheets.ts";
+import { createSurface } from "./surface.ts";
+
+/**
+ * Builds the meeting page and connects its parts, in one run without a wait: a callback may name a part that is
+ * built later, since nothing calls it before all of them stand.
+ */
+export async function startMeeting(api: BoardApi): Promise<void> {
+  let shareMode: ShareMode = "cloud";
+  const stage = document.getElementById("stage")!;
+  const surface = createSurface(stage, (stroke) => {
+    tell((feature) => feature.noteStroke?.(stroke));
+    pages.refreshThumbs();
+  });
+  const { doc, size } = surface;
+  const roster = createBoardRoster(api);
+  const desktop = createDesktop(api);
+  const pen = createPenColor();
+  const hint = createHint(stage);
+  const liveBadge = element("button", { id: "live-badge", type: "button", hidden: true });
+
+  const page: MeetingPage = {
+    api,
+    doc,
+    stage,
+    liveBadge,
+    size,
+    shareMode: () => shareMode,
+    color: pen.color,
+    paint,
+    settled,
+    layout: relayout,
+    reserveCorner: () => features.every((feature) => feature.reserveCorner?.() ?? true),
+    changeStrokes,
+    pdf: () => meetingPagesToPdf(doc.pages, size(), chrome.root.offsetHeight, page.reserveCorner()),
+    setOn: (command, on) => chrome.setOn(command, on),
+    hint: hint.show,
+    editing: () => postEdit.active(),
+    leaveEdit: () => postEdit.leave(),
+    closeMore: () => chrome.closeMore(),
+  };
+  const features = meetingFeatures.map((create) => create(page));
+  const command = (name: FeatureCommand) =>
+    features.find(({ commands }) => commands?.[name])?.commands?.[name];
+
+  const erasing = {
+    onEraseStart: () => tell((feature) => feature.eraseStart?.()),
+    onEraseEnd(dirty: boolean) {
+      if (dirty) pages.refreshThumbs();
+      tell((feature) => feature.eraseEnd?.(dirty));
+    },
+  };
+
+  const layout = createLayout({
+    surface,
+    roster,
+    signPage: () => features.find((feature) => feature.signPage)?.signPage?.(),
+    reserveCorner: page.reserveCorner,
+    changeStrokes,
+    liftPens: () => boardInk.lift(),
+    onMoved() {
+      paint();
+      settled();
+    },
+  });
+
+  const pages = createMeetingPages({
+    api,
+    surface,
+    hint,
+    finishInk,
+    paint,
+    onOpenChange: (open) => chrome.setOn("thumbs", open),
+    onSettled: settleAndLayOut,
+    editing: page.editing,
+    onPageChanged: () => postEdit.moved(),
+    onCleared: (strokes) => postEdit.note(strokes),
+  });
+
+  const boardInk = createMeetingInk({
+    api,
+    surface,
+    roster,
+    layout,
+    pages,
+    color: pen.color,
+    editing: page.editing,
+    dialogOpen,
+    fingers: () => features.find(({ fingers }) => fingers)?.fingers,
+    ...erasing,
+  });
+
+  const postEdit = createMeetingPostEdit({
+    surface,
+    color: pen.color,
+    cycleColor,
+    onActive(active) {
+      if (active) {
+        boardInk.abort();
+        pages.quiet();
+        tell((feature) => feature.editingBegan?.());
+      }
+      chrome.setOn("edit", active);
+      status.refresh();
+    },
+    noteInk: pages.noteInk,
+    onRestored() {
+      paint();
+      settleAndLayOut();
+    },
+    ...erasing,
+  });
+
+  const sheets = createMeetingSheets({
+    api,
+    roster,
+    openAiModels: command("aiModels"),
+    onOpen: boardInk.lift,
+    onClose: () => tell((feature) => feature.sheetClosed?.()),
+    onSaved: applyConfig,
+  });
+
+  const saveFile = createSaveFile(api, page.pdf);
+  const session = createMeetingSession({
+    api,
+    surface,
+    finishInk,
+    saveFile,
+    restore(last) {
+      replaceDocument(doc, last);
+      postEdit.moved();
+      paint();
+      settleAndLayOut();
+    },
+    beforeQuit: () => api.setMeetingPenLamp(null),
+  });
+
+  const status = createStatus({ doc, roster, editing: page.editing, onPage: pages.openThumbs });
+
+  const chrome = createChrome({
+    actions: {
+      thumbs: pages.toggleThumbs,
+      desktop: enterDesktop,
+      edit: postEdit.toggle,
+      save: saveFile,
+      share: outsideEditing(command("share")),
+      live: command("live"),
+      clear: pages.clear,
+      "new-page": pages.newPage,
+      color: cycleColor,
+      exit: session.exit,
+      sign: outsideEditing(command("sign")),
+      transcript: command("transcript"),
+      device: sheets.devices,
+      settings: sheets.settings,
+      about: sheets.about,
+    },
+    status: [status.root, liveBadge],
+    thumbs: pages.thumbs,
+  });
+
+  const keyActions: Record<Exclude<BoardKey, "desktop">, () => void> = {
+    clear: pages.clear,
+    savePage: pages.newPage,
+    penWhite: cycleColor,
+    prevPage: () => pages.turn(-1),
+    nextPage: () => pages.turn(1),
+    ai: () => command("explain")?.(),
+  };
+  bindMeetingShortcuts({
+    api,
+    roster,
+    blocked: dialogOpen,
+    run(key) {
+      chrome.closeMore();
+      if (key === "desktop") enterDesktop();
+      else desktop.runOnMeeting(keyActions[key]);
+    },
+  });
+
+  function tell(call: (feature: MeetingFeature) => void): void {
+    for (const feature of features) call(feature);
+  }
+
+  function outsideEditing(run: (() => void) | undefined): (() => void) | undefined {
+    if (!run) return undefined;
+    return () => {
+      postEdit.leave();
+      run();
+    };
+  }
+
+  function paint(): void {
+    surface.paintPage();
+    pages.refreshThumbs();
+    status.refresh();
+  }
+
+  function settled(): void {
+    tell((feature) => feature.settled?.());
+  }
+
+  function relayout(): void {
+    layout.update();
+    tell((feature) => feature.layout?.());
+  }
+
+  function settleAndLayOut(): void {
+    settled();
+    relayout();
+  }
+
+  function changeStrokes(changed: BoardPage, change: StrokesChange): void {
+    changed.strokes = change(changed.strokes);
+    if (changed === currentPage(doc)) postEdit.transform(change);
+  }
+
+  function finishInk(): void {
+    postEdit.lift();
+    boardInk.lift();
+  }
+
+  function fitStage(): void {
+    if (!surface.resize()) return;
+    session.noteCanvas();
+    relayout();
+    paint();
+  }
+
+  function showColor(): void {
+    chrome.showColor(pen.color());
+    postEdit.sync();
+    api.setMeetingPenLamp(pen.lamp());
+  }
+
+  function cycleColor(): void {
+    pen.cycle();
+    showColor();
+    tell((feature) => feature.recolor?.());
+  }
+
+  function enterDesktop(): void {
+    postEdit.leave();
+    desktop.enter();
+  }
+
+  function applyConfig(config: Pick<AppConfig, "language" | "shareMode">): void {
+    shareMode = config.shareMode;
+    setLanguage(config.language);
+    applyTexts(document);
+    postEdit.sync();
+    paint();
+    tell((feature) => feature.apply?.());
+  }
+
+  document.documentElement.style.setProperty("--paper", meetingPaper);
+  showColor();
+  // In device pixels, so that a move to a display of another density counts too.
+  new ResizeObserver(fitStage).observe(stage, { box: "device-pixel-content-box" });
+
+  applyConfig(await api.loadConfig().catch(() => ({ language: "zh", shareMode }) as const));
+  fitStage();
+  roster.refresh().catch(() => {});
+  await session.start();
+}

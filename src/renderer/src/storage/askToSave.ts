@@ -1,0 +1,17 @@
+import { type MessageKey, text } from "../language.ts";
+import { ask } from "../ui/prompt.ts";
+
+/** Before work would be lost: true once the user has saved it or given it up. */
+export async function askToSave(title: MessageKey, save: () => Promise<boolean>): Promise<boolean> {
+  const answer = await ask({
+    title: text(title),
+    body: text("dialog.unsaved_prompt"),
+    mark: "question",
+    choices: [
+      { id: "save", label: text("dialog.save_btn") },
+      { id: "discard", label: text("common.dont_save") },
+      { id: "cancel", label: text("common.cancel") },
+    ],
+  });
+  return answer === "discard" || (answer === "save" && (await save()));
+}
