@@ -20,7 +20,7 @@ function milliseconds(work: () => void): number {
 }
 
 /** The garbage that a way of reading leaves behind is part of its cost, so the luckiest run does not count. */
-function median(work: () => void): number {
+export function median(work: () => void): number {
   return [1, 2, 3, 4, 5].map(() => milliseconds(work)).sort((one, other) => one - other)[2]!;
 }
 

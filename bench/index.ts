@@ -3,6 +3,7 @@ import { documentFigures, type Figure } from "./document.ts";
 import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
+import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
 
 const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
@@ -10,6 +11,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   document: documentFigures,
   ink: inkFigures,
   boards: boardFigures,
+  replies: replyFigures,
   lesson: lessonFigures,
   instruments: instrumentFigures,
 };

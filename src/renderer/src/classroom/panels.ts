@@ -24,6 +24,7 @@ export type PanelName =
   | "shapeDrag"
   | "instrumentPicker"
   | "timer"
+  | "ai"
   | "settings"
   | "background"
   | "touchThreshold";

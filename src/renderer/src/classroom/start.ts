@@ -1,5 +1,6 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 import { setLanguage, text } from "../language.ts";
+import { joinAi } from "./ai/join.ts";
 import { joinBackground } from "./background/join.ts";
 import { contactSizeAvailable, pressureToggleAvailable } from "./contactSize.ts";
 import { joinCurtain } from "./curtain/join.ts";
@@ -53,6 +54,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   joinBackground(page);
   joinTouchThreshold(page);
   joinSettingsDialog(page, boards);
+  joinAi(page);
   joinFiles(page);
   joinMagnifier(page, joinCurtain(page, menus.moreMenu));
   joinTimer(page);

@@ -46,6 +46,11 @@ export function boardTone(color: string): BoardTone {
   };
 }
 
+/** What shows on the page. Slides are mostly dark on white. */
+export function newTextColor(page: { backgroundImage?: string | undefined }, boardColor: string): string {
+  return page.backgroundImage !== undefined || boardTone(boardColor).light ? "#212121" : "#ffffff";
+}
+
 export function sameColor(one: string, other: string): boolean {
   return boardTone(one).css === boardTone(other).css;
 }

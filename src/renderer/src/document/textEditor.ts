@@ -1,5 +1,5 @@
 import { text, textFontFamily, writingDirection } from "../language.ts";
-import { boardTone } from "./color.ts";
+import { newTextColor } from "./color.ts";
 import type { BoardDocument, BoardPage, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
@@ -224,9 +224,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       commit();
       const { width, height } = boardBox(board);
       if (width < 1 || height < 1) return null;
-      const { texts, backgroundImage } = currentPage(doc);
-      // Slides are mostly dark on white.
-      const onLight = backgroundImage !== undefined || boardTone(host.boardColor()).light;
+      const { texts } = currentPage(doc);
       const center = screenToBoard(width / 2, height / 2);
       const item: PageText = {
         id: crypto.randomUUID(),
@@ -240,7 +238,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
         fontFamily: textFontFamily(),
         fontSize: defaultFont,
         fontBold: false,
-        color: onLight ? "#212121" : "#ffffff",
+        color: newTextColor(currentPage(doc), host.boardColor()),
         fresh: true,
       };
       texts.push(item);

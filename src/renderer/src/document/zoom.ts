@@ -88,6 +88,14 @@ export function boardBox(layer: HTMLElement): { width: number; height: number } 
   return { width, height };
 }
 
+/** The part of the board that is in view, in dip; none while the layer has no size. */
+export function viewArea(layer: HTMLElement): { x: number; y: number; w: number; h: number } | undefined {
+  const { width, height } = boardBox(layer);
+  if (width < 1 || height < 1) return undefined;
+  const { rx, ry, rw, rh } = mapping();
+  return rw > 1 && rh > 1 ? { x: rx, y: ry, w: rw, h: rh } : { x: 0, y: 0, w: width, h: height };
+}
+
 /** Takes an idle full-window layer out of the screen's composition. */
 export function restCanvas(layer: HTMLElement, busy: boolean): void {
   layer.classList.toggle("asleep", !busy);

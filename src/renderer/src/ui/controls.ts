@@ -2,7 +2,7 @@
  * The controls that several panels share. Texts are message keys, filled by `applyTexts`.
  *   textButton("dialog.ok", save, "primary");   iconButton("dismiss", close);
  *   const slider = createSlider({ min: 10, max: 120, step: 2 }, showValue);   slider.value
- *   element("select", { class: "select" });
+ *   element("select", { class: "select" });   element("input", { class: "text-field" });
  *   createSwitch("settings.run_at_startup").input.checked;   createChoice([["lan", "settings.share_mode_lan"]]).value
  */
 import type { MessageKey } from "../language.ts";

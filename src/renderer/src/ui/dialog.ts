@@ -20,8 +20,10 @@ export interface DialogOptions {
   /** Largest size in px; the dialog always leaves 24 px of the window free around it. */
   width: number;
   height: number;
+  /** In the place of Cancel and OK. */
+  buttons?: HTMLElement[];
   /** After the dialog hid by OK. */
-  accept(): void;
+  accept?(): void;
   /** After it hid in any other way. */
   dismiss?(): void;
 }
@@ -42,8 +44,10 @@ export function createDialog(options: DialogOptions): Dialog {
   const foot = element(
     "footer",
     { class: "dialog-foot" },
-    textButton("dialog.cancel", dismiss),
-    textButton("dialog.ok", accept, "primary"),
+    ...(options.buttons ?? [
+      textButton("dialog.cancel", dismiss),
+      textButton("dialog.ok", accept, "primary"),
+    ]),
   );
   const box = element(
     "div",
@@ -74,7 +78,7 @@ export function createDialog(options: DialogOptions): Dialog {
   function accept(): void {
     if (!isOpen()) return;
     hide();
-    options.accept();
+    options.accept?.();
   }
 
   function dismiss(): void {

@@ -4,8 +4,8 @@
  *   release();                                       // when it hides
  */
 
-/** Asked in this order; of two in one layer the later one goes first. A text being edited comes right after prompts. */
-const layers = ["prompt", "popup", "magnifier", "dialog", "panel", "curtain"] as const;
+/** Asked in this order; of two in one layer the later one goes first. A text being edited comes right after the snip. */
+const layers = ["prompt", "snip", "popup", "magnifier", "dialog", "panel", "curtain"] as const;
 
 export type EscapeLayer = (typeof layers)[number];
 
@@ -32,7 +32,7 @@ function onKey(event: KeyboardEvent): void {
   // While an input method composes, Escape belongs to it.
   if (event.key !== "Escape" || event.isComposing) return;
   const top = topmost();
-  if (!top || (top.layer !== "prompt" && textIsEdited())) return;
+  if (!top || (top.layer !== "prompt" && top.layer !== "snip" && textIsEdited())) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   // A key held down would close one thing after another.

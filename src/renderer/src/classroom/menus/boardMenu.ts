@@ -1,5 +1,6 @@
 import type { AiCatalog } from "../../../../shared/ai.ts";
 import type { AppConfig } from "../../../../shared/config.ts";
+import { defaultCatalog, listedModels } from "../../ai/models.ts";
 import { applyTexts, type MessageKey } from "../../language.ts";
 import { createSwitch } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
@@ -19,11 +20,6 @@ const items = [
   ["softwareSettings", "menu.software_settings"],
   ["exit", "menu.exit"],
 ] as const satisfies readonly (readonly [CommandName, MessageKey])[];
-
-const builtInModels = [
-  ["doubao", "toolbar.ai_model_doubao"],
-  ["chatgpt", "toolbar.ai_model_chatgpt"],
-] as const satisfies readonly (readonly [string, MessageKey])[];
 
 export interface BoardMenuAi {
   catalog(): Promise<AiCatalog>;
@@ -101,9 +97,8 @@ export function createBoardMenu({ run, boardColor, settings, persist, ai }: Boar
   }
 
   async function fillAi(): Promise<void> {
-    const { selected, custom } = await ai
-      .catalog()
-      .catch((): AiCatalog => ({ selected: "doubao", custom: [] }));
+    const catalog = await ai.catalog().catch(() => defaultCatalog);
+    const { selected } = catalog;
     if (aiColumn.hidden) return;
     const model = (id: string, name: HTMLElement) => {
       const made = row([name], () => {
@@ -113,8 +108,7 @@ export function createBoardMenu({ run, boardColor, settings, persist, ai }: Boar
       return made;
     };
     aiColumn.replaceChildren(
-      ...builtInModels.map(([id, key]) => model(id, label(key))),
-      ...custom.map(({ id, name }) => model(id, element("span", {}, name))),
+      ...listedModels(catalog).map(({ id, name }) => model(id, element("span", {}, name))),
       row([label("menu.ai_custom"), chevron()], () => leaveFor(ai.openCustom)),
     );
     applyTexts(aiColumn);

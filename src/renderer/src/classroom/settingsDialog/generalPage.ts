@@ -24,7 +24,13 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
   const runAtStartup = createSwitch("settings.run_at_startup");
   const language = createLanguagePicker(settings.language);
   // Paths read from left to right in every language.
-  const folder = element("input", { type: "text", id: "share-folder", dir: "ltr", spellcheck: "false" });
+  const folder = element("input", {
+    type: "text",
+    id: "share-folder",
+    class: "text-field",
+    dir: "ltr",
+    spellcheck: "false",
+  });
 
   async function browse(): Promise<void> {
     const chosen = await window.api?.pickFolder(folder.value);

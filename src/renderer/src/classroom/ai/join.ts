@@ -1,0 +1,38 @@
+import type { ClassroomPage } from "../feature.ts";
+import { createAi, tellAiUnavailable } from "./session.ts";
+
+/** Questions to a chat service about a region of the board, and its replies on the board. */
+export function joinAi(page: ClassroomPage): void {
+  if (!window.api) {
+    page.add({ commands: { ai: tellAiUnavailable, aiModel: tellAiUnavailable } });
+    return;
+  }
+  const { doc, history, settings, surface } = page;
+  const ai = createAi(page.api, {
+    doc,
+    history,
+    board: surface.canvas,
+    boardColor: () => settings.boardColor,
+    paint() {
+      surface.paint();
+      page.tell("onLookChanged");
+    },
+    commit: surface.texts.commit,
+    selectText(item) {
+      page.run("select");
+      surface.selection.selectTexts([item]);
+    },
+    selectImages(items) {
+      page.run("select");
+      surface.selection.selectImages(items);
+    },
+  });
+  page.add({
+    commands: { ai: ai.toolbar, aiModel: ai.openModels },
+    panels: { ai: { isOpen: ai.hasUi, close: ai.closeUi } },
+    takers: { aiSnip: { active: ai.snipping, feed: ai.feedHid } },
+    onAiKey: ai.shortcut,
+    onLanguage: ai.apply,
+    onResize: ai.apply,
+  });
+}

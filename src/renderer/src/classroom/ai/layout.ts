@@ -1,0 +1,66 @@
+// Where the snip's box and menu and the pieces of a reply go.
+
+import type { AiCaptureRect } from "../../../../shared/ai.ts";
+import type { Point } from "../../document/document.ts";
+
+type Rect = AiCaptureRect;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+const minDrag = 4;
+const menuGap = 8;
+const windowMargin = 4;
+const aboveToolbar = 12;
+
+/** None when the drag was no more than a tap or a line. */
+export function boxBetween(one: Point, other: Point): Rect | undefined {
+  const [w, h] = [Math.abs(one.x - other.x), Math.abs(one.y - other.y)];
+  if (w < minDrag || h < minDrag) return undefined;
+  return { x: Math.min(one.x, other.x), y: Math.min(one.y, other.y), w, h };
+}
+
+/** The menu's top left corner: under the box, else above it, else as low as it may go. */
+export function menuPlace(box: Rect, menu: Size, window: Size, toolbarTop: number | undefined): Point {
+  const centred = box.x + (box.w - menu.width) / 2;
+  const x = Math.max(windowMargin, Math.min(centred, window.width - menu.width - windowMargin));
+  const limit = toolbarTop === undefined ? window.height - windowMargin : toolbarTop - aboveToolbar;
+  const below = box.y + box.h + menuGap;
+  const above = box.y - menu.height - menuGap;
+  if (below + menu.height <= limit) return { x, y: below };
+  return { x, y: above >= windowMargin ? above : Math.max(windowMargin, limit - menu.height) };
+}
+
+/** Of the view's height, when a text goes under the pictures. */
+const pictureShare = 0.48;
+
+/** A reply's pictures in a grid whose rows are centred, and its text under them. */
+export function replyLayout(view: Rect, pictures: readonly Size[], withText: boolean) {
+  const count = pictures.length;
+  const area = withText ? { ...view, h: view.h * pictureShare } : view;
+  const gap = Math.min(16, view.w * 0.03, view.h * 0.03);
+  const columns = Math.max(1, Math.min(count, Math.ceil(Math.sqrt((count * area.w) / area.h))));
+  const cell = { w: area.w / columns, h: area.h / Math.max(1, Math.ceil(count / columns)) };
+  const room = (side: number) => side - Math.min(gap, side / 2);
+
+  return {
+    pictures: pictures.map(({ width, height }, index) => {
+      const row = Math.floor(index / columns);
+      const inRow = Math.min(columns, count - row * columns);
+      const scale = Math.min(1, room(cell.w) / width, room(cell.h) / height);
+      return {
+        centerX: area.x + (area.w - inRow * cell.w) / 2 + ((index % columns) + 0.5) * cell.w,
+        centerY: area.y + (row + 0.5) * cell.h,
+        width: width * scale,
+        height: height * scale,
+      };
+    }),
+    textWidth: Math.min(680, Math.max(80, view.w * 0.62)),
+    textCenter: (height: number) => ({
+      centerX: view.x + view.w / 2,
+      centerY: count > 0 ? area.y + area.h + gap + height / 2 : view.y + view.h / 2,
+    }),
+  };
+}

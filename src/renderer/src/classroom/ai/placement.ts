@@ -1,0 +1,93 @@
+import type { AiPlacementResult, AiReply, ReplyImage } from "../../../../shared/ai.ts";
+import { formatBoardText, removeInsertedImageLinks } from "../../../../shared/boardText/index.ts";
+import { maxReplyImages } from "../../../../shared/chatScripts.ts";
+import { newTextColor } from "../../document/color.ts";
+import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
+import { defaultFont } from "../../document/textLayout.ts";
+import { shrinkToLongestLine } from "../../document/texts.ts";
+import { viewArea } from "../../document/zoom.ts";
+import { pngFromUpload, rawBase64 } from "../../export/png.ts";
+import { textFontFamily } from "../../language.ts";
+import { replyLayout } from "./layout.ts";
+
+export interface AiSessionHost {
+  doc: BoardDocument;
+  history: Pick<BoardHistory, "remember">;
+  /** The layer whose size is the board's. */
+  board: HTMLElement;
+  boardColor(): string;
+  /** Repaints the page and its preview. */
+  paint(): void;
+  /** Ends the editing of a text. */
+  commit(): void;
+  selectText(item: PageText): void;
+  selectImages(items: PageImage[]): void;
+}
+
+export const nothingPlaced: AiPlacementResult = { text: false, images: 0 };
+
+const longestText = 20_000;
+
+const nextZ = ({ texts, images }: BoardPage) =>
+  [...texts, ...images].reduce((highest, { zIndex }) => Math.max(highest, zIndex), 0) + 1;
+
+async function decode({ data, addresses }: ReplyImage) {
+  const png = await pngFromUpload(rawBase64(data));
+  return png ? [{ ...png, addresses }] : [];
+}
+
+/** Puts a reply on the page in view as one undo step, if `current` says that it still is the chat's latest. */
+export async function placeAiReply(
+  host: AiSessionHost,
+  reply: AiReply,
+  current: () => Promise<boolean>,
+): Promise<AiPlacementResult> {
+  const page = currentPage(host.doc);
+  const pictures = (await Promise.all(reply.images.slice(0, maxReplyImages).map(decode))).flat();
+  const addresses = pictures.flatMap((picture) => picture.addresses);
+  const words = formatBoardText(removeInsertedImageLinks(reply.text, addresses), reply.includeImages)
+    .slice(0, longestText)
+    .trim();
+  if (pictures.length === 0 && !words) return nothingPlaced;
+  // Nothing is awaited after this: the reply or the page could be another by then.
+  if (!(await current()) || currentPage(host.doc) !== page) return nothingPlaced;
+  const view = viewArea(host.board);
+  if (!view) return nothingPlaced;
+
+  host.commit();
+  host.history.remember(host.doc);
+  const layout = replyLayout(view, pictures, words !== "");
+  let zIndex = nextZ(page);
+  const newItem = () => ({ id: crypto.randomUUID(), angleDegrees: 0, zIndex: zIndex++, aboveInk: false });
+  const images = pictures.map(({ pngBase64 }, index) => ({
+    ...newItem(),
+    ...layout.pictures[index]!,
+    pngBase64,
+  }));
+  page.images.push(...images);
+
+  let text: PageText | undefined;
+  if (words) {
+    const fitted = shrinkToLongestLine({
+      ...newItem(),
+      text: words,
+      centerX: 0,
+      centerY: 0,
+      width: layout.textWidth,
+      height: 96,
+      fontFamily: textFontFamily(),
+      fontSize: defaultFont,
+      fontBold: false,
+      color: newTextColor(page, host.boardColor()),
+    });
+    text = { ...fitted, ...layout.textCenter(fitted.height) };
+    page.texts.push(text);
+  }
+
+  host.paint();
+  if (text && images.length === 0) host.selectText(text);
+  else host.selectImages(images);
+  return { text: text !== undefined, images: images.length };
+}

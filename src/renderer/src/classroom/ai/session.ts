@@ -1,0 +1,153 @@
+import type { AiBarCopy, AiCaptureRect, AiReply } from "../../../../shared/ai.ts";
+import type { BoardApi } from "../../../../shared/channels.ts";
+import { createJobQueue } from "../../../../shared/jobQueue.ts";
+import { defaultCatalog, selectedModel } from "../../ai/models.ts";
+import { type MessageKey, text } from "../../language.ts";
+import { nextFrames } from "../../ui/frames.ts";
+import { notify } from "../../ui/notice.ts";
+import { createAiModels } from "./modelDialog.ts";
+import { type AiSessionHost, nothingPlaced, placeAiReply } from "./placement.ts";
+import { copiesImages, imagesOnly, promptFor, type SnipChoice } from "./prompts.ts";
+import { createSnip, type Snip } from "./snip.ts";
+
+export interface AiSession {
+  /** Starts a snip with a menu, or cancels the one that runs. */
+  toolbar(): void;
+  /** Cancels a snip, else hides the AI window, else starts a snip that asks at once. */
+  shortcut(): void;
+  openModels(): void;
+  hasUi(): boolean;
+  /** Ends a snip and closes the model dialog. */
+  closeUi(): void;
+  /** After a change of the language or of the window's size. */
+  apply(): void;
+  snipping(): boolean;
+  feedHid: Snip["feed"];
+}
+
+const tell = (message: MessageKey) => notify(message, { title: "window.ai_answer" });
+
+export const tellAiUnavailable = () => tell("message.ai_answer_webview_fail");
+
+/** The road of a question on this page: from the snip to the host, and from the host's reply onto the board. */
+export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
+  const queue = createJobQueue();
+  const later = (job: () => Promise<void> | void) =>
+    void queue(job).catch((error) => console.error("[ai]", error));
+  /** The AI window was hidden for the snip that runs. */
+  let restore = false;
+
+  function takeRestore(): boolean {
+    const was = restore;
+    restore = false;
+    return was;
+  }
+
+  const models = createAiModels(api);
+  const snip = createSnip({
+    async onBegin() {
+      restore = false;
+      const shown = await api.aiShown();
+      if (!snip.active()) return;
+      restore ||= shown;
+      if (shown) await api.aiHide();
+    },
+    onTap() {
+      restore = false;
+      later(openWindow);
+    },
+    onCapture(rect, choice) {
+      const wasShown = takeRestore();
+      later(() => capture(rect, choice, wasShown));
+    },
+    onCancel() {
+      if (takeRestore()) later(openWindow);
+    },
+  });
+
+  async function labels(): Promise<AiBarCopy> {
+    const model = selectedModel(await api.aiCatalog().catch(() => defaultCatalog));
+    return {
+      title: `${text("toolbar.ai_answer_title")}-${model.name}`,
+      paste: text("ai_answer.paste_to_canvas"),
+      hint: text("ai_answer.paste_to_canvas_hint"),
+      done: text("ai_answer.paste_to_canvas_done"),
+      emptyText: text("ai_answer.paste_to_canvas_empty"),
+      emptyImages: text("ai_answer.paste_to_canvas_empty_images"),
+      generating: text("ai_answer.web_reply_generating"),
+      unconfirmed: text("ai_answer.web_reply_unconfirmed"),
+      partial: text("ai_answer.web_images_partial"),
+      sendNotReady: text("ai_answer.chatgpt_send_not_ready"),
+      sendUnconfirmed: text("ai_answer.chatgpt_send_unconfirmed"),
+    };
+  }
+
+  async function openWindow(): Promise<void> {
+    if (!(await api.aiOpen(await labels()))) await tellAiUnavailable();
+  }
+
+  async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
+    // The overlay must be off the screen.
+    await nextFrames();
+    const pngBase64 = await api.aiCapture(rect);
+    if (!pngBase64) {
+      if (wasShown) await api.aiOpen(await labels());
+      return tell("message.screen_capture_failed");
+    }
+    const sent = await api.aiAsk({
+      pngBase64,
+      prompt: promptFor(choice),
+      pasteImages: copiesImages(choice),
+      imagesOnly: imagesOnly(choice),
+      copy: await labels(),
+    });
+    if (!sent) await tellAiUnavailable();
+  }
+
+  async function place(reply: AiReply): Promise<void> {
+    const result = await placeAiReply(host, reply, () => api.aiReplyCurrent(reply.id)).catch((error) => {
+      console.error("[ai] the reply wasn't placed", error);
+      return nothingPlaced;
+    });
+    await api.aiReplyPlaced(reply.id, result).catch(() => {});
+  }
+
+  function dismissSnip(): void {
+    restore = false;
+    snip.dismiss();
+  }
+
+  api.onAiReply((reply) => void place(reply));
+
+  return {
+    toolbar: () =>
+      later(() => {
+        models.close();
+        if (snip.active()) snip.cancel();
+        else snip.start("confirm");
+      }),
+    shortcut: () =>
+      later(async () => {
+        if (snip.active()) return snip.cancel();
+        models.close();
+        if (await api.aiShown()) await api.aiHide();
+        else snip.start("now");
+      }),
+    openModels: () =>
+      later(() => {
+        dismissSnip();
+        models.open();
+      }),
+    hasUi: () => snip.active() || models.isOpen(),
+    closeUi() {
+      dismissSnip();
+      models.close();
+    },
+    apply() {
+      snip.apply();
+      models.apply();
+    },
+    snipping: snip.active,
+    feedHid: snip.feed,
+  };
+}

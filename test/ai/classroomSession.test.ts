@@ -1,0 +1,189 @@
+// The classroom's side of a question, before a host that only takes notes: what a real one makes hard to bring about.
+
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { AiSession } from "../../src/renderer/src/classroom/ai/session.ts";
+import type { BoardDocument } from "../../src/renderer/src/document/document.ts";
+import { messageTables } from "../../src/renderer/strings/index.ts";
+import type { AiAskRequest, AiReply } from "../../src/shared/ai.ts";
+import type { BoardApi } from "../../src/shared/channels.ts";
+import { type Hands, useHands } from "../support/hands.ts";
+import { openSourcePage, type SourcePage } from "../support/page.ts";
+
+declare const stage: {
+  ai: AiSession;
+  doc: BoardDocument;
+  calls: { name: string; args: unknown[] }[];
+  /** What the host answers, by channel. */
+  answers: Partial<Record<keyof BoardApi, () => unknown>>;
+  reply(reply: AiReply): void;
+  undoSteps: number;
+};
+
+const en = messageTables.en as Record<string, string>;
+let source: SourcePage;
+let page: Page;
+let hands: Hands;
+
+beforeAll(async () => {
+  source = await openSourcePage({ hasTouch: true });
+  page = source.page;
+  hands = await useHands(page);
+});
+afterAll(() => source.close());
+
+beforeEach(async () => {
+  await page.reload();
+  await page.evaluate(async () => {
+    await load("/src/ui/theme.css");
+    (await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts")).setLanguage("en");
+    const { createDocument } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const { createAi } = await load<typeof import("../../src/renderer/src/classroom/ai/session.ts")>(
+      "/src/classroom/ai/session.ts",
+    );
+    const answers = {
+      aiCatalog: () => ({ selected: "mine", custom: [{ id: "mine", name: "Mine", url: "http://a.test" }] }),
+      aiShown: () => true,
+      aiOpen: () => true,
+      aiCapture: () => "picture",
+      aiAsk: () => true,
+      aiReplyCurrent: () => true,
+    };
+    Object.assign(window, { stage: { calls: [], answers, doc: createDocument(), undoSteps: 0 } });
+    const api = new Proxy({} as BoardApi, {
+      get: (_api, name: keyof BoardApi) =>
+        name === "onAiReply"
+          ? (reply: typeof stage.reply) => Object.assign(stage, { reply })
+          : async (...args: unknown[]) => {
+              if (name !== "aiCatalog" && name !== "aiShown") stage.calls.push({ name, args });
+              return stage.answers[name]?.();
+            },
+    });
+    Object.assign(window, { api });
+    stage.ai = createAi(api, {
+      doc: stage.doc,
+      history: { remember: () => void stage.undoSteps++ },
+      board: document.body,
+      boardColor: () => "#ffffff",
+      paint() {},
+      commit() {},
+      selectText() {},
+      selectImages() {},
+    });
+  });
+});
+
+const overlay = () => page.locator("#ai-snip");
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+/** Waits until the host has been asked just this, and gives the arguments. */
+async function heard(...names: string[]): Promise<unknown[][]> {
+  await expect.poll(() => page.evaluate(() => stage.calls.map(({ name }) => name))).toEqual(names);
+  return page.evaluate(() => stage.calls.splice(0).map(({ args }) => args));
+}
+
+async function startSnip(): Promise<void> {
+  await page.evaluate(() => stage.ai.toolbar());
+  await overlay().waitFor();
+  await heard("aiHide");
+}
+
+test("each choice sends its prompt and its wishes for the box", async () => {
+  const suffix = `\n${en["ai_answer.web_board_prompt_suffix"]}`;
+  const cases: [string[], string | undefined, boolean, boolean][] = [
+    [["Solve"], en["ai_answer.solve_prompt"] + suffix, false, false],
+    [
+      ["Translate", "Russian"],
+      en["ai_answer.translate_prompt_to"]!.replaceAll("{0}", "Russian") + suffix,
+      false,
+      false,
+    ],
+    [["Translate", "In image"], en["ai_answer.translate_prompt"] + suffix, false, false],
+    [["Image"], en["ai_answer.web_search_prompt"], true, true],
+    [["Ask"], en["ai_answer.web_explain_prompt"], true, false],
+  ];
+  for (const [presses, prompt, pasteImages, imagesOnly] of cases) {
+    await startSnip();
+    await hands.mouse([10, 10], [30, 30]);
+    await hands.mouse([420, 330], [400, 300]);
+    for (const name of presses) await button(name).click();
+    const [capture, ask] = await heard("aiCapture", "aiAsk");
+    expect(capture).toEqual([{ x: 400, y: 300, w: 20, h: 30 }]);
+    expect(ask![0] as AiAskRequest).toMatchObject({
+      prompt,
+      pasteImages,
+      imagesOnly,
+      copy: { title: "AI Assistant-Mine" },
+    });
+  }
+});
+
+test("a snip that comes to nothing gives the AI window back, unless something else takes its place", async () => {
+  const ways = [
+    () => page.keyboard.press("Escape"),
+    () => page.evaluate(() => stage.ai.toolbar()),
+    () => page.evaluate(() => stage.ai.shortcut()),
+    () => page.mouse.click(100, 100, { button: "right" }),
+    () => hands.touch([[100, 100]]),
+    () => hands.pen([100, 100], [103, 140]),
+  ];
+  for (const way of ways) {
+    await startSnip();
+    await way();
+    await heard("aiOpen");
+    expect(await overlay().isVisible()).toBe(false);
+  }
+
+  await page.evaluate(() => Object.assign(stage.answers, { aiCapture: () => null }));
+  await startSnip();
+  await hands.mouse([100, 100], [120, 120]);
+  await button("Text").click();
+  await page.getByText(en["message.screen_capture_failed"]!).waitFor();
+  await button("OK").click();
+  await heard("aiCapture", "aiOpen", "aiSuspend", "aiResume");
+
+  await startSnip();
+  await page.evaluate(() => stage.ai.openModels());
+  await button("Close").click();
+  await heard("aiSuspend", "aiResume");
+  expect(await overlay().isVisible()).toBe(false);
+});
+
+test("one contact of a writing board draws and chooses while other hands are ignored", async () => {
+  const feed = (...contacts: Parameters<AiSession["feedHid"]>[]) =>
+    page.evaluate((list) => {
+      for (const contact of list) stage.ai.feedHid(...contact);
+    }, contacts);
+  await startSnip();
+  await feed([1, 100, 100, true], [257, 600, 600, true], [1, 200, 150, true], [257, 600, 600, false]);
+  await hands.mouse([500, 500], [520, 520]);
+  await feed([1, 300, 200, false]);
+  const { x, y } = (await button("Solve").boundingBox())!;
+  await feed([2, x + 9, y + 9, true], [2, 900, 600, true], [2, 900, 600, false]);
+  expect((await heard("aiCapture", "aiAsk"))[0]).toEqual([{ x: 100, y: 100, w: 200, h: 100 }]);
+});
+
+test("a reply changes nothing once it is stale or the page is another", async () => {
+  const outcomes = [];
+  for (const meanwhile of ["stale", "page turned", "nothing"]) {
+    await page.evaluate((event) => {
+      stage.answers.aiReplyCurrent = () => {
+        const { doc } = stage;
+        if (event === "page turned") doc.pageIndex = doc.pages.push(structuredClone(doc.pages[0]!)) - 1;
+        return event !== "stale";
+      };
+      stage.reply({
+        id: 1,
+        text: "**42**",
+        images: [{ data: "data:,AAAA", addresses: [] }],
+        includeImages: true,
+      });
+    }, meanwhile);
+    outcomes.push((await heard("aiReplyCurrent", "aiReplyPlaced"))[1]![1]);
+  }
+  expect(outcomes).toEqual([false, false, true].map((text) => ({ text, images: 0 })));
+  expect(
+    await page.evaluate(() => [stage.undoSteps, stage.doc.pages.map(({ texts }) => texts)]),
+  ).toMatchObject([1, [[], [{ text: "42", color: "#212121", centerX: 640, centerY: 360 }]]]);
+});
