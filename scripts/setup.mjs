@@ -22,26 +22,29 @@ export const hasDisplay =
 /** @param {string} file */
 const packagesOf = (file) => {
   try {
-    return JSON.parse(readFileSync(join(root, file), "utf8")).packages;
+    return JSON.parse(readFileSync(file, "utf8")).packages;
   } catch {
     return {};
   }
 };
 
-/** npm keeps a list of what it has installed; packages for other systems are rightly missing from it. */
-function dependenciesMatch() {
-  const wanted = packagesOf("package-lock.json");
-  const installed = packagesOf("node_modules/.package-lock.json");
+/**
+ * npm keeps a list of what it has installed; packages for other systems are rightly missing from it.
+ * @param {string} folder
+ */
+function dependenciesMatch(folder) {
+  const wanted = packagesOf(join(folder, "package-lock.json"));
+  const installed = packagesOf(join(folder, "node_modules/.package-lock.json"));
   return Object.entries(wanted).every(
     ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
   );
 }
 
-export function installDependencies() {
-  if (dependenciesMatch()) return;
+export function installDependencies(folder = root) {
+  if (dependenciesMatch(folder)) return;
   console.log("Installing the dependencies ...");
   execFileSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
-    cwd: root,
+    cwd: folder,
     stdio: "inherit",
     shell: windows,
   });

@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
-import { extname } from "node:path";
+import { extname, parse } from "node:path";
 import type { FileFilter } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { keepAbove } from "./x11.ts";
@@ -27,14 +27,14 @@ const fileArguments = ({ kind, defaultPath, filters = [] }: FileQuestion): strin
   }),
 ];
 
-const typeArguments = (filters: FileFilter[]): string[] => [
-  ...["--list", "--radiolist", "--hide-header", "--text=", "--column=", "--column="],
-  ...filters.flatMap(({ name }, index) => [index === 0 ? "TRUE" : "FALSE", name]),
+const typeArguments = (filters: FileFilter[], path = ""): string[] => [
+  ...["--question", "--switch", "--no-markup", "--icon-name=document-save", `--text=${parse(path).name}`],
+  ...filters.map(({ name }) => `--extra-button=${name}`),
 ];
 
 /** Zenity doesn't tell which type of file was chosen in its dialog, so that is asked first. */
 async function saveAsType(ask: Ask, question: FileQuestion, filters: FileFilter[]): Promise<string[]> {
-  const [name] = await ask(typeArguments(filters));
+  const [name] = await ask(typeArguments(filters, question.defaultPath));
   const filter = filters.find((each) => each.name === name);
   if (!filter) return [];
   const endings = filters.flatMap(({ extensions }) => extensions.map((each) => `.${each}`));
@@ -54,11 +54,20 @@ async function saveAsType(ask: Ask, question: FileQuestion, filters: FileFilter[
   }
 }
 
+function zenityEnvironment(): NodeJS.ProcessEnv {
+  const { DISPLAY, LC_ALL, LC_CTYPE, LANG } = process.env;
+  return {
+    ...process.env,
+    // Only a window of the same server can be kept above ours.
+    ...(DISPLAY ? { GDK_BACKEND: "x11" } : {}),
+    // Chinese arguments would end it at once.
+    ...(/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || "") ? {} : { LC_ALL: "C.UTF-8" }),
+  };
+}
+
 function runZenity(args: string[], ownerName: string | undefined): Promise<string[]> {
   return new Promise((resolve) => {
-    // Only a window of the same server can be kept above ours.
-    const env = { ...process.env, ...(process.env.DISPLAY ? { GDK_BACKEND: "x11" } : {}) };
-    const dialog = execFile("zenity", args, { env }, (error, output) => {
+    const dialog = execFile("zenity", args, { env: zenityEnvironment() }, (error, output) => {
       process.off("exit", close);
       if (error?.code === "ENOENT") console.error("Files can't be chosen here; install zenity");
       resolve(output.split("\n").filter(Boolean));

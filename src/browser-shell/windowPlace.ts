@@ -28,6 +28,8 @@ const watchMs = { resting: 500, minimized: 200, moving: 40 };
 /** A window that hasn't changed after this never will. */
 const reachMs = 500;
 
+const isSpread = (state: Protocol.Browser.WindowState) => state === "fullscreen" || state === "maximized";
+
 /** Where a window is and how it is shown; Chromium's own window follows, and is followed. */
 export function createWindowPlace(
   page: Promise<PageTarget>,
@@ -44,6 +46,7 @@ export function createWindowPlace(
   /** The state that Chromium's window was last put in, or found in. */
   let applied: Protocol.Browser.WindowState = "normal";
   let watch: NodeJS.Timeout | undefined;
+  let heldSize = "";
   let stopped = false;
 
   const windowId = page.then(async ({ id, session, windowName }) => {
@@ -81,13 +84,18 @@ export function createWindowPlace(
   /** A minimised window takes no size, and one on its way passes through sizes that its page must not see. */
   async function holdPageSize(): Promise<void> {
     if (headless) return;
-    const { width, height } = applied === "fullscreen" || applied === "maximized" ? spread : bounds;
+    const { width, height } = isSpread(applied) ? spread : bounds;
+    if (heldSize === String([width, height])) return;
+    heldSize = String([width, height]);
     const metrics = { width, height, deviceScaleFactor: 0, mobile: false, dontSetVisibleSize: true };
     await (await page).session.send("Emulation.setDeviceMetricsOverride", metrics);
   }
 
+  /** For windows with a frame, which a person may resize. */
   async function releasePageSize(): Promise<void> {
-    if (!headless) await (await page).session.send("Emulation.clearDeviceMetricsOverride");
+    if (!heldSize) return;
+    heldSize = "";
+    await (await page).session.send("Emulation.clearDeviceMetricsOverride");
   }
 
   async function applyBounds(windowId: number): Promise<void> {
@@ -113,9 +121,10 @@ export function createWindowPlace(
       if (windowState === "normal" || wasAway) await applyBounds(windowId);
       if (windowState !== "normal") await reach(windowId, windowState);
       applied = windowState;
+      lastSeen = undefined;
       // Where a frameless window keeps a frame all the same, that isn't taken from its page.
       if (windowState === "normal" && !start.frame) await holdPageSize();
-      else if (windowState !== "minimized") await releasePageSize();
+      else if (windowState !== "minimized" && start.frame) await releasePageSize();
     }
     commit({ ...place, ...step });
     watchIn(watchMs.moving);
@@ -134,13 +143,16 @@ export function createWindowPlace(
     // A window passes through other states on its way; what lasts is meant.
     const lasts = state === lastSeen;
     lastSeen = state;
+    // A window that spreads has its state before its size.
+    if (state === applied && lasts && isSpread(state) && !start.frame) await holdPageSize();
     if (state === applied) return watchIn(state === "minimized" ? watchMs.minimized : watchMs.resting);
     watchIn(watchMs.moving);
     if (!lasts) return;
     if (applied === "minimized") return put(windowId, { minimized: false });
     applied = state;
+    lastSeen = undefined;
     if (state === "minimized") return commit({ ...place, minimized: true });
-    await releasePageSize();
+    if (!start.frame) await holdPageSize();
     commit({ ...place, fullScreen: state === "fullscreen", maximized: state === "maximized" });
   }
 

@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { x11Switch } from "./displayServer.ts";
 import type { Edition } from "./edition.ts";
 
 export interface AutostartPlaces {
@@ -7,9 +8,6 @@ export interface AutostartPlaces {
   executable: string;
   icon: string;
 }
-
-/** Wayland tells nobody when a window is minimised or restored, and the way back from the desktop hangs on it. */
-const engineSwitches = "--ozone-platform=x11";
 
 /** Linux desktops start what has an entry in this folder. */
 export function linuxAutostart(enabled: boolean, edition: Edition, places: AutostartPlaces): void {
@@ -23,7 +21,7 @@ export function linuxAutostart(enabled: boolean, edition: Edition, places: Autos
     "Type=Application",
     `Name=${edition.name}`,
     `Comment=${edition.name}`,
-    `Exec="${places.executable}" ${engineSwitches}${edition.meeting ? " --meeting" : ""}`,
+    `Exec="${places.executable}" ${x11Switch}${edition.meeting ? " --meeting" : ""}`,
     `Icon=${places.icon}`,
     "Terminal=false",
     "X-GNOME-Autostart-enabled=true",

@@ -8,6 +8,7 @@ import { createBoardWindow } from "./boardWindow.ts";
 import { answer, listen, push } from "./channels.ts";
 import { registerConfig } from "./config/channels.ts";
 import { createConfigStore } from "./config/store.ts";
+import { handOverToX11 } from "./displayServer.ts";
 import { registerFiles } from "./files/channels.ts";
 import { createBoards } from "./hid/boards.ts";
 import { registerBoards } from "./hid/register.ts";
@@ -73,7 +74,8 @@ if (linux) {
 process.on("uncaughtException", (error) => console.error("[main] uncaughtException", error));
 process.on("unhandledRejection", (error) => console.error("[main] unhandledRejection", error));
 
-const onlyInstance = app.requestSingleInstanceLock();
+const handedOver = app.isPackaged && handOverToX11();
+const onlyInstance = !handedOver && app.requestSingleInstanceLock();
 if (onlyInstance) app.on("second-instance", board.bringToFront);
 else app.quit();
 

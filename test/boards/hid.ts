@@ -26,3 +26,10 @@ const controls = {
 export type BoardControls = typeof controls;
 
 serveControls(controls);
+
+// The real library would keep the process from ending.
+process.on("exit", () => {
+  if (boards.every((board) => board.handles.size === 0)) return;
+  console.error("A board is still open");
+  process.exitCode = 1;
+});

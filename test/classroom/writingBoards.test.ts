@@ -187,3 +187,8 @@ test("boards get their places by being touched, while another board answers noth
   await boards.draw(right, { line: line([0.2, 0.5], [0.8, 0.5]) });
   await expect.poll(async () => (await ink(180, 780, 800, 820)).count).toBeGreaterThan(1000);
 });
+
+test("no board is open when the program ends", async () => {
+  await started.program.quit();
+  expect(await started.program.exited).toBe(0);
+});

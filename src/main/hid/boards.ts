@@ -13,6 +13,7 @@ export type Boards = Positions &
     | "startShortcuts"
     | "startBoardWatch"
     | "refreshBoards"
+    | "closeBoards"
     | "pauseBoardsForDeviceTest"
     | "resumeBoardsAfterDeviceTest"
     | "boardsPausedForDeviceTest"

@@ -16,5 +16,5 @@ export function registerBoards({ boards, edition, add }: Host): void {
     listen(channels.ackBoardShortcut, boards.pulseShortcutLed);
     listen(channels.setMeetingPenLamp, boards.setMeetingPenLamp);
   }
-  add({ stop: () => boards.setMeetingPenLamp(null) });
+  add({ stop: () => boards.setMeetingPenLamp(null), close: boards.closeBoards });
 }

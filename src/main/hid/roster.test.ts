@@ -180,6 +180,22 @@ test("the device test gets the boards for itself and gives them back", async () 
   expect(frames).toHaveLength(1);
 });
 
+test("at the end every board is released at once, also a silent or an opening one, and stays so", async () => {
+  const { boards, roster } = setUp({}, { path: b });
+  boards[0]!.manner = () => "silent";
+  boards[1]!.openMs = 200;
+  void roster.refreshBoards();
+  await pass(100);
+  const closed = vi.fn();
+  void roster.closeBoards().then(closed);
+  await pass(100);
+  expect(closed).toHaveBeenCalled();
+  expect(boards.map((board) => board.handles.size)).toEqual([0, 0]);
+  void roster.resumeBoardsAfterDeviceTest();
+  await pass(20_000);
+  expect(boards.map((board) => board.handles.size)).toEqual([0, 0]);
+});
+
 describe("positions", () => {
   test("a new position holds while another board keeps failing to answer", async () => {
     const { boards, positions, refresh, lists } = setUp({}, { path: b, position: 2 });

@@ -51,6 +51,8 @@ export interface RosterService {
   pauseBoardsForDeviceTest(): Promise<void>;
   resumeBoardsAfterDeviceTest(): Promise<BoardRosterSnapshot>;
   boardsPausedForDeviceTest(): boolean;
+  /** Releases every board for good; while one is open, the library's reading thread keeps the process from ending. */
+  closeBoards(): Promise<void>;
 
   slots: ReadonlyMap<string, BoardSlot>;
   /** The slot's open link, opened now if needed; none when that fails. */
@@ -98,6 +100,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
   /** The boards of the last listing; none after a failed one, so that the watch lists them again. */
   let knownPaths: string | null = null;
   let paused = false;
+  let closed = false;
   let watching = false;
 
   let publishFrame: (frame: BoardFrame) => void = () => {};
@@ -119,7 +122,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
   }
 
   async function openHeld(slot: BoardSlot): Promise<BoardLink | null> {
-    if (paused) return null;
+    if (paused || closed) return null;
     void slot.link?.close();
     const deviceIndex = slot.index;
     const link = createHidLink(hid, slot.path, {
@@ -289,7 +292,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     startBoardWatch(send) {
       publishBoards = send;
       setInterval(() => {
-        if (paused || watching) return;
+        if (paused || closed || watching) return;
         watching = true;
         watch()
           .catch(() => {})
@@ -317,6 +320,11 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
       return enqueue(scanBoards);
     },
     boardsPausedForDeviceTest: () => paused,
+    async closeBoards() {
+      closed = true;
+      // Not in turn: the inspection of a silent board takes longer than a quit waits.
+      await Promise.all([...slots.values()].map((slot) => slot.link?.close()));
+    },
     slots,
     revive,
     shownCard,

@@ -1,0 +1,120 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { useHands } from "../support/hands.ts";
+import { startProgram } from "../support/program.ts";
+import { startScreen } from "../support/screen.ts";
+import { until } from "../support/shell.ts";
+
+const size = [1600, 900] as const;
+const slow = { timeout: 30_000 };
+
+test.runIf(process.platform === "linux")(
+  "a lesson on a display with a window manager",
+  { timeout: 180_000 },
+  async () => {
+    const screen = await startScreen(...size);
+    const program = await startProgram({ screen: screen.name, fullSplash: true });
+
+    // The page has the display's size behind the splash already, and never another.
+    const early = await program.page(/classroom\.html/);
+    await early.waitForLoadState();
+    await early.evaluate(() => {
+      const sizes = new Set([`${innerWidth},${innerHeight}`]);
+      addEventListener("resize", () => sizes.add(`${innerWidth},${innerHeight}`));
+      Reflect.set(window, "looks", () => ({ sizes: [...sizes], zoom: devicePixelRatio }));
+    });
+    const seen = () => early.evaluate(() => Reflect.get(window, "looks")());
+    const unchanged = { sizes: [String(size)], zoom: 1 };
+    const board = await program.board();
+    const hands = await useHands(board);
+    await expect.poll(screen.stack).toHaveLength(1);
+    const [boardWindow = ""] = await screen.stack();
+
+    /** The real mouse writes a line, which also shows that all input before it has been dealt with. */
+    async function write(y: number): Promise<void> {
+      await expect
+        .poll(async () => {
+          await screen.act(
+            "mousemove",
+            300,
+            y,
+            "mousedown",
+            1,
+            "mousemove",
+            500,
+            y,
+            "mousemove",
+            700,
+            y,
+            "mouseup",
+            1,
+          );
+          return hands.ink(500, y);
+        }, slow)
+        .toBeDefined();
+    }
+    await write(200);
+
+    // Nothing of the browser answers: no saving, printing, windows, menu or zoom, and no way back.
+    for (const key of [
+      "ctrl+s",
+      "ctrl+p",
+      "ctrl+n",
+      "ctrl+t",
+      "ctrl+o",
+      "F12",
+      "ctrl+underscore",
+      "alt+Left",
+    ]) {
+      await screen.act("key", key);
+    }
+    const [wheelUp, back] = [4, 8];
+    await screen.act("keydown", "ctrl", "click", "--repeat", 3, wheelUp, "keyup", "ctrl", "click", back);
+    await write(300);
+    expect(await screen.stack()).toEqual([boardWindow]);
+    expect(await seen()).toEqual(unchanged);
+
+    // The dialogs stay above the board when it is tapped, and the type that was chosen counts.
+    const dialog = (other = "") =>
+      until("a dialog", async () => {
+        const window = (await screen.stack()).find((each) => each !== boardWindow && each !== other);
+        const owner = window && (await screen.property(window, "WM_TRANSIENT_FOR"));
+        return owner?.includes(boardWindow) ? window : undefined;
+      });
+    const keyIn = (window: string, ...keys: string[]) =>
+      screen.act("windowactivate", "--sync", window, "key", ...keys);
+    await hands.press("menu");
+    await hands.press("save");
+    const types = await dialog();
+    expect(await screen.property(types, "_NET_WM_NAME")).toContain('"Quillet"');
+    await keyIn(types, "Tab", "space");
+    const files = await dialog(types);
+    await screen.act("mousemove", 10, 400, "click", 1);
+    await screen.act("windowactivate", "--sync", boardWindow);
+    expect(await screen.stack()).toEqual([boardWindow, files]);
+    await keyIn(files, "ctrl+a");
+    await screen.act("type", "lesson");
+    await screen.act("key", "Return");
+    const file = join(program.folders.desktop, "UserFile/lesson.pdf");
+    await expect.poll(() => readFileSync(file, "latin1"), slow).toMatch(/^%PDF/);
+    await hands.answer(0);
+    expect(await hands.ink(10, 400)).toBeUndefined();
+
+    // To the desktop, and back by the taskbar.
+    await hands.press("desktop");
+    const state = () => screen.property(boardWindow, "_NET_WM_STATE");
+    await expect.poll(state).toContain("HIDDEN");
+    await screen.act("windowactivate", boardWindow);
+    await expect.poll(state).toMatch(/^(?!.*HIDDEN).*FULLSCREEN/);
+    await write(400);
+    expect(await seen()).toEqual(unchanged);
+
+    await program.quit();
+    expect(await program.exited).toBe(0);
+    await expect.poll(screen.stack).toEqual([]);
+    expect(readFileSync(join(program.folders.userData, "classroom-session.json"), "utf8")).toContain(
+      "Strokes",
+    );
+  },
+);
