@@ -1,14 +1,14 @@
 // Loaded into the host of a tested program before anything else.
 
 // Until the board shows, long waits pass ten times as fast, so that a test needn't sit through the splash.
+// A test that does sit through it must not meet the limit for a splash that hangs, however busy the machine is.
 const setTimer = globalThis.setTimeout;
-let hurried = process.env.TEST_HURRY === "yes";
-globalThis.setTimeout = Object.assign(
-  (run, ms, ...args) => setTimer(run, hurried && ms >= 400 ? ms / 10 : ms, ...args),
-  setTimer,
-);
+const steady = (ms) => ms;
+const paces = { yes: (ms) => (ms >= 400 ? ms / 10 : ms), no: (ms) => (ms >= 8000 ? ms * 10 : ms) };
+let pace = paces[process.env.TEST_HURRY] ?? steady;
+globalThis.setTimeout = Object.assign((run, ms, ...args) => setTimer(run, pace(ms), ...args), setTimer);
 process.on("message", (message) => {
-  if (message.clock === "steady") hurried = false;
+  if (message.clock === "steady") pace = steady;
 });
 
 // A test that was killed leaves no program behind.
