@@ -60,9 +60,10 @@ const hasLibrary = (name) =>
       ),
   );
 
-function hasChineseFont() {
+/** @param {string} language */
+function hasFont(language) {
   try {
-    return execFileSync("fc-list", [":lang=zh", "family"], { encoding: "utf8" }).trim() !== "";
+    return execFileSync("fc-list", [`:lang=${language}`, "family"], { encoding: "utf8" }).trim() !== "";
   } catch {
     return false;
   }
@@ -82,7 +83,8 @@ function missingPackages(needsChromium, forTests) {
     // File dialogs, which Chromium keeps to itself.
     needsChromium && (hasDisplay || forTests) && !onPath("zenity") && "zenity",
     !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
-    !hasChineseFont() && "fonts-noto-cjk",
+    !hasFont("zh") && "fonts-noto-cjk",
+    !["ar", "hi", "th"].every(hasFont) && "fonts-noto-core",
     // The tests show their PDFs to another program.
     forTests && !onPath("pdftoppm") && "poppler-utils",
     // One test runs on a display, with a window manager, keys and a mouse.

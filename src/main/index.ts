@@ -58,8 +58,8 @@ const config = createConfigStore({
   file: join(app.getPath("userData"), "config.json"),
   folders: { desktop: userFolder("desktop"), documents: userFolder("documents") },
   applyRunAtStartup: (enabled) => applyRunAtStartup(enabled, edition),
-  onApplied(applied) {
-    setLanguage(applied.language);
+  async onApplied(applied) {
+    await setLanguage(applied.language);
     if (mac) installAppMenu(edition);
     tell("onConfig", applied);
   },

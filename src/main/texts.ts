@@ -1,8 +1,8 @@
-import { messageTables } from "../renderer/strings/index.ts";
+import { loadTable, tablesAtHand } from "../renderer/strings/index.ts";
 import { createTextLookup } from "../shared/textLookup.ts";
 
 /** The few texts that the host shows itself. */
-export const { setLanguage, currentLanguage, text, table } = createTextLookup(messageTables);
+export const { setLanguage, currentLanguage, text, table } = createTextLookup(tablesAtHand, loadTable);
 
 /** The texts for pages that the host hands theirs. */
 export const languageBundle = () => ({ language: currentLanguage(), table: table() });

@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
 import { createTextLookup } from "./textLookup.ts";
 
-const lookup = createTextLookup({
-  zh: { exit: "退出{0}", open: "打开", chained: "A {0} B" },
-  en: { exit: "Exit {0}", blank: "" },
-});
+const lookup = createTextLookup(
+  {
+    zh: { exit: "退出{0}", open: "打开", chained: "A {0} B" },
+    en: { exit: "Exit {0}", blank: "" },
+  },
+  async () => ({ saved: "حُفظ في {0}" }),
+);
 
 test("a text missing in the current language falls back to Chinese, then to its key", () => {
   lookup.setLanguage(" EN ");
@@ -17,8 +20,14 @@ test("a text missing in the current language falls back to Chinese, then to its 
 
   lookup.setLanguage("en-US");
   expect(lookup.currentLanguage()).toBe("zh");
-  lookup.setLanguage("ar");
+});
+
+test("a table is loaded when its language is chosen, and the last choice holds", async () => {
+  await Promise.all([lookup.setLanguage("de"), lookup.setLanguage("en")]);
+  expect(lookup.currentLanguage()).toBe("en");
+  await lookup.setLanguage("ar");
   expect(lookup.text("exit", 1)).toBe("退出1");
+  expect(lookup.text("saved", "/دروس/1.pdf")).toBe("حُفظ في \u2066/دروس/1.pdf\u2069");
 });
 
 test("arguments are put in as they stand, one after another", () => {

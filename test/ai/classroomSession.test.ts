@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { AiSession } from "../../src/renderer/src/classroom/ai/session.ts";
 import type { BoardDocument } from "../../src/renderer/src/document/document.ts";
-import { messageTables } from "../../src/renderer/strings/index.ts";
+import { tablesAtHand } from "../../src/renderer/strings/index.ts";
 import type { AiAskRequest, AiReply } from "../../src/shared/ai.ts";
 import type { BoardApi } from "../../src/shared/channels.ts";
 import { type Hands, useHands } from "../support/hands.ts";
@@ -20,7 +20,7 @@ declare const stage: {
   undoSteps: number;
 };
 
-const en = messageTables.en as Record<string, string>;
+const en = tablesAtHand.en as Record<string, string>;
 let source: SourcePage;
 let page: Page;
 let hands: Hands;

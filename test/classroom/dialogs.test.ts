@@ -25,7 +25,7 @@ beforeEach(async () => {
     );
     const { setLanguage } =
       await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
-    setLanguage("en");
+    await setLanguage("en");
     window.settings = createSettings();
     window.log = [];
   });

@@ -36,7 +36,7 @@ beforeEach(async () => {
     const { createPagePreview } = await load<
       typeof import("../../src/renderer/src/classroom/pagePreview/pagePreview.ts")
     >("/src/classroom/pagePreview/pagePreview.ts");
-    setLanguage("en");
+    await setLanguage("en");
     const toolbar = document.createElement("div");
     toolbar.style.cssText = "position: fixed; bottom: 8px; height: 68px";
     document.body.append(toolbar);

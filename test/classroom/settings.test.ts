@@ -86,7 +86,7 @@ async function open(boards: BoardCard[] = []): Promise<void> {
     const { createSettingsPanel } = await load<
       typeof import("../../src/renderer/src/classroom/settingsDialog/settingsPanel.ts")
     >("/src/classroom/settingsDialog/settingsPanel.ts");
-    setLanguage("en");
+    await setLanguage("en");
     const settings = { ...createSettings(), language: "en", shareFolder: "/lessons" } as const;
     const log: unknown[] = [];
     window.room = { settings, boards, log } as unknown as Room;
@@ -100,8 +100,8 @@ async function open(boards: BoardCard[] = []): Promise<void> {
         window.room.touch = undefined;
       },
       persist: (patch) => log.push(patch),
-      onLanguage() {
-        setLanguage(settings.language);
+      async onLanguage() {
+        await setLanguage(settings.language);
         panel.apply();
       },
       onLayout2CrossProject: () => log.push("swapped"),

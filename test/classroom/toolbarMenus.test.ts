@@ -40,7 +40,7 @@ async function open({ userAgent = windows, dir = "ltr", mirrored = false } = {})
       );
       const { setLanguage } =
         await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
-      setLanguage("en");
+      await setLanguage("en");
       document.documentElement.dir = options.dir;
       const settings = createSettings();
       const ran: string[] = [];

@@ -13,7 +13,7 @@ test("elements that name a message key are refilled, the root itself is not", as
       await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
     document.body.innerHTML = `<div data-text="menu"><b data-text="dialog.ok">old</b><i data-text="">kept</i>
       <input data-text="text.placeholder" value="typed"></div>`;
-    setLanguage("en");
+    await setLanguage("en");
     const root = document.querySelector("div");
     if (root) applyTexts(root);
     const input = document.querySelector("input");

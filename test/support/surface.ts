@@ -24,7 +24,7 @@ export async function showSurface(page: Page): Promise<JSHandle<ShownSurface>> {
     document.body.append(...new DOMParser().parseFromString(html, "text/html").querySelectorAll("canvas"));
 
     const settings = createSettings();
-    setLanguage(settings.language);
+    await setLanguage(settings.language);
     let tool: Tool = "pen";
     const board = createSurface({ settings, tool: () => tool, takers: {}, onPress() {}, beforePaint() {} });
     board.selection.apply();

@@ -16,7 +16,7 @@ beforeEach(async () => {
     await load("/src/ui/theme.css");
     const { setLanguage } =
       await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
-    setLanguage("en");
+    await setLanguage("en");
   });
 });
 
@@ -266,10 +266,11 @@ it("gives the page the language's direction and fills what names its text", asyn
     const { applyTexts, setLanguage } =
       await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
     const root = document.documentElement;
-    const directions = ["ar", "zht", "en"].map((code) => {
-      setLanguage(code);
-      return `${root.lang} ${root.dir}`;
-    });
+    const directions: string[] = [];
+    for (const code of ["ar", "zht", "en"]) {
+      await setLanguage(code);
+      directions.push(`${root.lang} ${root.dir}`);
+    }
     document.body.dataset.text = "common.no";
     document.body.innerHTML =
       '<p data-text="common.ok"></p><p data-text="">own</p><input data-text="menu.save">';

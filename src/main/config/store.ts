@@ -13,7 +13,7 @@ export interface ConfigHost {
   folders: UserFolders;
   applyRunAtStartup(enabled: boolean): void;
   /** Told of the outcome of every load and save. */
-  onApplied(config: AppConfig): void;
+  onApplied(config: AppConfig): unknown;
 }
 
 export type ConfigStore = ReturnType<typeof createConfigStore>;
@@ -32,7 +32,7 @@ export function createConfigStore(host: ConfigHost) {
       shareFolder: await shareDirectory(),
       cloudShareBaseUrl: shareBaseUrl(current.config.CloudShareBaseUrl),
     });
-    host.onApplied(config);
+    await host.onApplied(config);
     return config;
   }
 

@@ -5,7 +5,7 @@ import { appIcon } from "./ui/appIcon.ts";
 
 const blue = (opacity: number) => `rgb(0 103 192 / ${opacity})`;
 
-const version = fillSplash([
+const version = await fillSplash([
   ["pen", 97, 114, 42, blue(0.28)],
   ["eraser", 518, 92, 36, blue(0.21)],
   ["image", 306, 64, 28, blue(0.24)],

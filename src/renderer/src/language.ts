@@ -1,10 +1,10 @@
 import { type LanguageCode, normalizeLanguageCode } from "../../shared/languages.ts";
 import { createTextLookup } from "../../shared/textLookup.ts";
-import { type MessageKey, messageTables } from "../strings/index.ts";
+import { loadTable, type MessageKey, tablesAtHand } from "../strings/index.ts";
 
 export type { MessageKey };
 
-const lookup = createTextLookup(messageTables);
+const lookup = createTextLookup(tablesAtHand, loadTable);
 
 export const currentLanguage = lookup.currentLanguage;
 
@@ -13,9 +13,9 @@ export function text(key: MessageKey, ...args: (string | number)[]): string {
   return lookup.text(key, ...args);
 }
 
-/** Texts already on the page keep the old language until their owner refills them. */
-export function setLanguage(code: string): void {
-  lookup.setLanguage(code);
+/** Once this has settled, the owners of texts on the page refill them. */
+export async function setLanguage(code: string): Promise<void> {
+  await lookup.setLanguage(code);
   // Tests of page logic run without a document.
   if (typeof document === "undefined") return;
   document.documentElement.lang = htmlLanguage(currentLanguage());

@@ -4,7 +4,7 @@ import { fillSplash } from "./splash.ts";
 const dark = "#4f8591";
 const light = "#7fafb9";
 
-const version = fillSplash([
+const version = await fillSplash([
   ["pen", 64, 118, 42, dark],
   ["personCircle", 72, 250, 32, dark],
   ["share", 210, 286, 34, light],

@@ -10,7 +10,7 @@ export type Mark = readonly [icon: IconKey, left: number, top: number, size: num
  * Fills the splash page after its query: "lang", "shell" (the platform) and "v", the version, which it answers.
  * Later the host only adds the classes "flat" and "leave" to the root.
  */
-export function fillSplash(marks: readonly Mark[]): string {
+export async function fillSplash(marks: readonly Mark[]): Promise<string> {
   const query = new URLSearchParams(location.search);
 
   const shell = query.get("shell");
@@ -18,7 +18,7 @@ export function fillSplash(marks: readonly Mark[]): string {
   document.documentElement.classList.toggle("win", shell === "win32");
 
   const language = query.get("lang") ?? "";
-  setLanguage(isSupportedLanguage(language) ? language : "zh");
+  await setLanguage(isSupportedLanguage(language) ? language : "zh");
   applyTexts(document);
 
   const layer = document.querySelector(".marks");

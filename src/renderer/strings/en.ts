@@ -1,6 +1,8 @@
+import { appName, languageNames, meetingCopyright } from "./everywhere.ts";
+
 /** The reference table: its keys are every key there is, and every other table translates its texts. */
 export const en = {
-  "app.name": "Quillet",
+  "app.name": appName,
 
   menu: "Menu",
   "menu.open": "Open",
@@ -12,27 +14,7 @@ export const en = {
   "menu.dual_pen_threshold": "Touch threshold…",
   "menu.ai_settings": "AI Model",
   "menu.ai_custom": "Custom",
-  "menu.lang_zh": "简体中文",
-  "menu.lang_zht": "繁體中文",
-  "menu.lang_en": "English",
-  "menu.lang_es": "Español",
-  "menu.lang_fr": "Français",
-  "menu.lang_de": "Deutsch",
-  "menu.lang_it": "Italiano",
-  "menu.lang_pt": "Português",
-  "menu.lang_nl": "Nederlands",
-  "menu.lang_ja": "日本語",
-  "menu.lang_ko": "한국어",
-  "menu.lang_tr": "Türkçe",
-  "menu.lang_th": "ไทย",
-  "menu.lang_id": "Bahasa Indonesia",
-  "menu.lang_vi": "Tiếng Việt",
-  "menu.lang_hi": "हिन्दी",
-  "menu.lang_pl": "Polski",
-  "menu.lang_ru": "Русский",
-  "menu.lang_uk": "Українська",
-  "menu.lang_bg": "Български",
-  "menu.lang_ar": "العربية",
+  ...languageNames,
   "menu.exit": "Exit",
   "menu.quit_app": "Exit {0}",
 
@@ -90,7 +72,7 @@ export const en = {
   "meeting.settings.custom_model": "Custom model",
   "meeting.edge.about": "About",
   "meeting.edge.exit": "Exit",
-  "meeting.about_copyright": "© Pellmar 版权所有\n© Pellmar. All rights reserved.",
+  "meeting.about_copyright": meetingCopyright,
   "meeting.session.load_title": "Restore last session",
   "meeting.session.load_prompt": "Load the pages from last time you quit?",
   "meeting.session.yes": "Yes",

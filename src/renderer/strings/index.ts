@@ -1,7 +1,16 @@
-import { en } from "./en.ts";
+import type { LanguageCode } from "../../shared/languages.ts";
+import { en, type MessageTable } from "./en.ts";
 import { zh } from "./zh.ts";
 
 export type { MessageKey, MessageTable } from "./en.ts";
 
-/** The message tables by language code. */
-export const messageTables = { zh, en };
+/** The two that every page carries. */
+export const tablesAtHand = { zh, en };
+
+const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
+  en: async () => en,
+  zh: async () => zh,
+};
+
+/** All others are files of their own, so that they cost nothing until somebody chooses them. */
+export const loadTable = async (code: LanguageCode): Promise<MessageTable> => loaders[code]?.() ?? zh;

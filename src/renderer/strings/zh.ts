@@ -1,8 +1,9 @@
 import type { MessageTable } from "./en.ts";
+import { appName, languageNames, meetingCopyright } from "./everywhere.ts";
 
 /** Simplified Chinese: the default language, and the fallback of every lookup. */
 export const zh: MessageTable = {
-  "app.name": "Quillet",
+  "app.name": appName,
 
   menu: "菜单",
   "menu.open": "打 开",
@@ -14,27 +15,7 @@ export const zh: MessageTable = {
   "menu.dual_pen_threshold": "触控阈值…",
   "menu.ai_settings": "AI模型",
   "menu.ai_custom": "自定义",
-  "menu.lang_zh": "简体中文",
-  "menu.lang_zht": "繁體中文",
-  "menu.lang_en": "English",
-  "menu.lang_es": "Español",
-  "menu.lang_fr": "Français",
-  "menu.lang_de": "Deutsch",
-  "menu.lang_it": "Italiano",
-  "menu.lang_pt": "Português",
-  "menu.lang_nl": "Nederlands",
-  "menu.lang_ja": "日本語",
-  "menu.lang_ko": "한국어",
-  "menu.lang_tr": "Türkçe",
-  "menu.lang_th": "ไทย",
-  "menu.lang_id": "Bahasa Indonesia",
-  "menu.lang_vi": "Tiếng Việt",
-  "menu.lang_hi": "हिन्दी",
-  "menu.lang_pl": "Polski",
-  "menu.lang_ru": "Русский",
-  "menu.lang_uk": "Українська",
-  "menu.lang_bg": "Български",
-  "menu.lang_ar": "العربية",
+  ...languageNames,
   "menu.exit": "退 出",
   "menu.quit_app": "退出 {0}",
 
@@ -92,7 +73,7 @@ export const zh: MessageTable = {
   "meeting.settings.custom_model": "自定义模型",
   "meeting.edge.about": "关于",
   "meeting.edge.exit": "退出",
-  "meeting.about_copyright": "© Pellmar 版权所有\n© Pellmar. All rights reserved.",
+  "meeting.about_copyright": meetingCopyright,
   "meeting.session.load_title": "恢复上次内容",
   "meeting.session.load_prompt": "是否载入上次退出时的页面？",
   "meeting.session.yes": "是",

@@ -37,13 +37,13 @@ async function loadSettings(api: BoardApi): Promise<BoardSettings> {
 /** Builds the classroom page. Every feature joins it by one line; feature.ts says how. */
 export async function startClassroom(api: BoardApi): Promise<void> {
   const settings = await loadSettings(api);
+  await setLanguage(settings.language);
   const page = createClassroomPage(api, settings);
-  function applyLanguage() {
-    setLanguage(settings.language);
-    document.title = text("app.name");
-  }
-  applyLanguage();
-  page.add({ onLanguage: applyLanguage });
+  page.add({
+    onLanguage() {
+      document.title = text("app.name");
+    },
+  });
 
   joinEditing(page);
   const menus = joinMenus(page);

@@ -1,4 +1,5 @@
 import { swapLayout2StrokeHalves } from "../../document/pages.ts";
+import { setLanguage } from "../../language.ts";
 import type { ClassroomPage } from "../feature.ts";
 import type { BoardDetection } from "../writingBoards/join.ts";
 import { createSettingsPanel } from "./settingsPanel.ts";
@@ -10,7 +11,7 @@ export function joinSettingsDialog(page: ClassroomPage, detection: BoardDetectio
     settings,
     roster,
     persist: page.persist,
-    onLanguage: () => page.tell("onLanguage"),
+    onLanguage: () => void setLanguage(settings.language).then(() => page.tell("onLanguage")),
     onLayout2CrossProject() {
       // The boards let go of what they are writing, so that it changes sides with the rest.
       roster.touch();
