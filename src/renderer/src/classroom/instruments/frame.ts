@@ -85,6 +85,10 @@ export function createFrame<State extends Pose>(
 
   function drags(part: HTMLElement | SVGElement, gesture: Gesture<State>, hooks: DragHooks = {}): void {
     let follow: ReturnType<Gesture<State>>;
+    function letGo(): void {
+      root.classList.remove("held");
+      hooks.end?.();
+    }
     holds(part);
     // Before the drag hears of the press, which it would pass over while the first hand is on the same part.
     if (options.secondHand === "takes over") onPress(part, () => layer.drags.get(family)?.stop());
@@ -92,6 +96,7 @@ export function createFrame<State extends Pose>(
       start(event) {
         if (layer.drags.get(family)?.isActive()) return false;
         layer.drags.set(family, drag);
+        root.classList.add("held");
         hooks.start?.();
         follow = gesture(state, layer.boardPoint(event));
         return true;
@@ -100,8 +105,8 @@ export function createFrame<State extends Pose>(
         change(follow(layer.boardPoint(event)));
         hooks.moved?.();
       },
-      end: () => hooks.end?.(),
-      cancel: () => hooks.end?.(),
+      end: letGo,
+      cancel: letGo,
     });
     ownDrags.push(drag);
   }

@@ -74,7 +74,8 @@ export function buildProtractor(layer: InstrumentLayer, center: Point): void {
   function layoutProtractor(state: Protractor): void {
     draw(state.radius);
     const endOf = (ray: "ray1" | "ray2") => protArc(state.radius + protOutset, state[ray]);
-    arms.setAttribute("d", polyline([endOf("ray1"), zero, endOf("ray2")]));
+    const way = polyline([endOf("ray1"), zero, endOf("ray2")]);
+    if (arms.getAttribute("d") !== way) arms.setAttribute("d", way);
     for (const { ray, button } of rays) place(button, endOf(ray));
     setText(angleLabel, shownAngle(state.angle));
     setText(readLabel, `∠${reading(state)}°`);
