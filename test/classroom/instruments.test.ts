@@ -115,6 +115,9 @@ describe("a pen", () => {
     const zoomed = () => part("").evaluate((layer) => layer.style.transform !== "");
     await started.boards.press(0, zoomKey);
     await expect.poll(zoomed).toBe(true);
+    await take("square30");
+    await expectGuided(squareEdges(2 * 556.84, 2 * 321.51)[2]!, "finger");
+    await part(".ruler-close").click();
     await take("straight");
     expect(await middleOf(".body")).toEqual([expect.closeTo(960, 0), expect.closeTo(540, 0)]);
     await expectGuided(rulerEdge(2), "pen");
