@@ -151,6 +151,13 @@ export interface SignInk {
   strokes: SignPoint[][];
 }
 
+/** What the upload page starts with. */
+export interface UploadPageData {
+  copy: UploadPageCopy;
+  /** The time left on the link. */
+  expireMs: number;
+}
+
 export const maxImageBytes = 8 * 2 ** 20;
 export const maxFileBytes = 50 * 2 ** 20;
 export const maxTextLength = 4000;

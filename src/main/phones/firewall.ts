@@ -1,0 +1,106 @@
+import { execFile } from "node:child_process";
+import { win32 } from "node:path";
+
+export interface FirewallHost {
+  platform: NodeJS.Platform;
+  executable: string;
+  ruleName: string;
+  /** Runs PowerShell and settles with its exit code. */
+  run?(args: string[], env: NodeJS.ProcessEnv): Promise<number>;
+}
+
+/** The script's exit code when the rule is missing and can't be added with the user's rights. */
+const needsElevation = 2;
+const powerShell = String.raw`System32\WindowsPowerShell\v1.0\powershell.exe`;
+const switches = ["-NoProfile", "-ExecutionPolicy", "Bypass", "-EncodedCommand"];
+
+const encoded = (text: string) => Buffer.from(text, "utf16le").toString("base64");
+/** An expression for a text that, whatever it holds, can't become code. */
+const data = (text: string) => `[Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${encoded(text)}'))`;
+
+/** Carries its data with it, since an elevated process doesn't get the environment of the one that started it. */
+const checkAndAdd = (executable: string, ruleName: string) => `
+$ErrorActionPreference = 'Stop'
+$exe = ${data(executable)}
+$name = ${data(ruleName)}
+if ([string]::IsNullOrWhiteSpace($exe) -or [string]::IsNullOrWhiteSpace($name)) { exit 1 }
+try {
+  $policy = New-Object -ComObject HNetCfg.FwPolicy2
+  $taken = $false
+  foreach ($rule in $policy.Rules) {
+    try {
+      if (-not $rule.Enabled -or $rule.Direction -ne 1 -or $rule.Action -ne 1) { continue }
+      if ($rule.Name -eq $name) { $taken = $true }
+      if (-not $rule.ApplicationName) { continue }
+      $path = [IO.Path]::GetFullPath([Environment]::ExpandEnvironmentVariables($rule.ApplicationName))
+      if ([string]::Equals($path, $exe, [StringComparison]::OrdinalIgnoreCase)) { exit 0 }
+    } catch {}
+  }
+  if ($taken) { $name = "$name Desktop" }
+  $new = New-Object -ComObject HNetCfg.FwRule
+  $new.Name = $name
+  $new.Description = 'LAN QR upload/share'
+  $new.ApplicationName = $exe
+  $new.Protocol = 6
+  $new.LocalPorts = '17890-17910'
+  $new.Direction = 1
+  $new.Action = 1
+  $new.Enabled = $true
+  $new.Profiles = 2147483647
+  $new.Grouping = $name
+  $policy.Rules.Add($new)
+  exit 0
+} catch { exit ${needsElevation} }
+`;
+
+const elevate = `
+$ErrorActionPreference = 'Stop'
+$script = $env:LAN_FW_CMD
+if ([string]::IsNullOrWhiteSpace($script)) { exit 1 }
+try {
+  $shell = Join-Path $env:SystemRoot '${powerShell}'
+  $list = @(${switches.map((word) => `'${word}'`).join(", ")}, $script)
+  $process = Start-Process -FilePath $shell -ArgumentList $list -Verb RunAs -WindowStyle Hidden -Wait -PassThru
+  if ($null -eq $process) { exit 1 }
+  exit $process.ExitCode
+} catch { exit 1 }
+`;
+
+function runPowerShell(args: string[], env: NodeJS.ProcessEnv): Promise<number> {
+  const file = win32.join(process.env.SystemRoot || "C:\\Windows", powerShell);
+  return new Promise((resolve) => {
+    const child = execFile(file, args, { env, windowsHide: true }, (error) =>
+      resolve(error ? (typeof error.code === "number" ? error.code : 1) : 0),
+    );
+    // PowerShell waits for the end of an input that is redirected.
+    child.stdin?.end();
+  });
+}
+
+/**
+ * Answers `ensureLanFirewall`, which has Windows let phones in. It never fails: without the rule a service still starts,
+ * and the next start asks again.
+ */
+export function createFirewall({ platform, executable, ruleName, run = runPowerShell }: FirewallHost) {
+  let allowed = platform !== "win32";
+  let attempt: Promise<void> | undefined;
+
+  async function addRule(): Promise<void> {
+    if (!executable) return;
+    const script = encoded(checkAndAdd(executable, ruleName));
+    const env = { ...process.env, LAN_FW_EXE: executable, LAN_FW_NAME: ruleName, LAN_FW_CMD: script };
+    let code = await run([...switches, script], env);
+    if (code === needsElevation) code = await run([...switches, encoded(elevate)], env);
+    allowed = code === 0;
+  }
+
+  return async function ensureLanFirewall(): Promise<void> {
+    if (allowed) return;
+    attempt ??= addRule()
+      .catch(() => {})
+      .finally(() => {
+        attempt = undefined;
+      });
+    await attempt;
+  };
+}

@@ -1,0 +1,85 @@
+// Tells pictures that the board can show from all else. The platform's decoder would hold the host, and every pen with
+// it, for as long as a photo takes, so the files are walked instead.
+
+import { createInflate } from "node:zlib";
+
+/** A 64-megapixel photo passes. A small file can claim any size, and the page needs four bytes for each pixel. */
+const maxPixels = 2 ** 26;
+const pngSignature = "\x89PNG\r\n\x1a\n";
+/** By a PNG's colour type. */
+const pngChannels: Record<number, number> = { 0: 1, 2: 3, 3: 1, 4: 2, 6: 4 };
+
+const fits = (width: number, height: number) => width * height <= maxPixels;
+
+export async function imageOk(file: Buffer): Promise<boolean> {
+  if (file.length < 12) return false;
+  const start = file.toString("latin1", 0, 12);
+  try {
+    if (start.startsWith("\xff\xd8\xff")) return jpegOk(file);
+    if (start.startsWith(pngSignature)) return await pngOk(file);
+    if (/^GIF8[79]a/.test(start)) return fits(file.readUInt16LE(6), file.readUInt16LE(8));
+    return /^RIFF.{4}WEBP/s.test(start) && webpFits(file);
+  } catch {
+    // It ends in the middle of something, or its pixels can't be unpacked.
+    return false;
+  }
+}
+
+/** Has a size, and pixels up to their end mark. */
+function jpegOk(file: Buffer): boolean {
+  let sized = false;
+  for (let at = 2; ; ) {
+    at = file.indexOf(0xff, at);
+    while (file.readUInt8(at) === 0xff) at += 1;
+    const marker = file.readUInt8(at);
+    if (marker === 0xda) return sized && file.includes("\xff\xd9", at, "latin1");
+    if (marker >= 0xc0 && marker <= 0xc2) {
+      const [height, width] = [file.readUInt16BE(at + 4), file.readUInt16BE(at + 6)];
+      if (width * height === 0 || !fits(width, height)) return false;
+      sized = true;
+    }
+    at += 1 + file.readUInt16BE(at + 1);
+  }
+}
+
+/** Has a size, and data that unpacks to as many pixels. */
+async function pngOk(file: Buffer): Promise<boolean> {
+  if (file.toString("latin1", 12, 16) !== "IHDR") return false;
+  const [width, height] = [file.readUInt32BE(16), file.readUInt32BE(20)];
+  const bits = file.readUInt8(24) * (pngChannels[file.readUInt8(25)] ?? 0);
+  if (width * height * bits === 0 || bits > 64 || !fits(width, height)) return false;
+
+  const packed = Buffer.allocUnsafe(file.length);
+  let packedLength = 0;
+  for (let at = pngSignature.length; ; ) {
+    const length = file.readUInt32BE(at);
+    const type = file.toString("latin1", at + 4, at + 8);
+    if (type === "IEND") break;
+    if (type === "IDAT") packedLength += file.copy(packed, packedLength, at + 8, at + 8 + length);
+    at += length + 12;
+  }
+
+  // Each row begins with its filter. An interlaced picture has a few more of them.
+  let missing = height * (1 + Math.ceil((width * bits) / 8));
+  for await (const pixels of createInflate({ chunkSize: 2 ** 18 }).end(packed.subarray(0, packedLength))) {
+    missing -= pixels.length;
+    if (missing <= 0) return true;
+  }
+  return false;
+}
+
+function webpFits(file: Buffer): boolean {
+  if (file.length < 30) return true;
+  switch (file.toString("latin1", 12, 16)) {
+    case "VP8X":
+      return fits(file.readUIntLE(24, 3) + 1, file.readUIntLE(27, 3) + 1);
+    case "VP8 ":
+      return fits(file.readUInt16LE(26) & 0x3fff, file.readUInt16LE(28) & 0x3fff);
+    case "VP8L": {
+      const size = file.readUInt32LE(21);
+      return fits((size & 0x3fff) + 1, ((size >> 14) & 0x3fff) + 1);
+    }
+    default:
+      return true;
+  }
+}

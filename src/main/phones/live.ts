@@ -1,0 +1,82 @@
+import type { ShareMode } from "../../shared/config.ts";
+import type { LinkFailure, LinkResult, ViewerCopy } from "../../shared/phone.ts";
+import { withLang } from "./fillPage.ts";
+import { openLan, patientServer } from "./lan.ts";
+import { joinHub } from "./liveHub.ts";
+import { createLiveStream } from "./liveStream.ts";
+import { htmlType } from "./mediaTypes.ts";
+import { createOneLink, type Link } from "./oneLink.ts";
+import { viewerPage } from "./pages.ts";
+import type { Places } from "./places.ts";
+import { createSession } from "./relay.ts";
+
+interface LiveLink extends Link {
+  publish(packet: string): void;
+}
+
+/** Relays the packets of the meeting's page to the phones that watch it. */
+export function createLiveService(places: Places, tellViewers: (count: number) => void) {
+  const link = createOneLink<LiveLink>();
+
+  async function startLan(turn: AbortSignal, page: string, language: string): Promise<LiveLink | LinkFailure> {
+    const stream = createLiveStream(tellViewers);
+    const server = await openLan(places.lan, turn, {
+      name: "live",
+      firstPort: 17894,
+      path: (token) => `/v/${token}`,
+      server: (served) =>
+        patientServer((request, response) => {
+          const path = request.url?.split("?", 1)[0];
+          const reply = (status: number, body = "", headers = {}) =>
+            void response
+              .writeHead(status, { ...headers, "Content-Length": Buffer.byteLength(body), Connection: "close" })
+              .end(body);
+          if (request.method !== "GET") reply(405);
+          else if (path === served) reply(200, page, { "Content-Type": htmlType, "Cache-Control": "no-store" });
+          else if (path === `${served}/events`) stream.join(response);
+          else reply(404);
+        }),
+    });
+    if (typeof server === "string") {
+      await stream.end();
+      return server;
+    }
+    return {
+      url: withLang(server.url, language),
+      publish: stream.publish,
+      async close() {
+        await stream.end();
+        await server.close();
+        tellViewers(0);
+      },
+    };
+  }
+
+  async function startCloud(turn: AbortSignal, page: string): Promise<LiveLink | LinkFailure> {
+    const base = places.shareBaseUrl();
+    const session = await createSession(base, "live", turn);
+    if (!session) return "unreachable";
+    const url = await session.storePage(page, turn);
+    const hub = await joinHub(base, session, turn, tellViewers);
+    if (!hub) return "unreachable";
+    return {
+      url,
+      publish: hub.publish,
+      async close() {
+        await hub.close();
+        tellViewers(0);
+      },
+    };
+  }
+
+  return {
+    startLive(mode: ShareMode, language: string, copy: ViewerCopy): Promise<LinkResult> {
+      const page = viewerPage(mode, copy);
+      return link.start(mode, (turn) => (mode === "lan" ? startLan(turn, page, language) : startCloud(turn, page)));
+    },
+    publish(packet: string): void {
+      if (typeof packet === "string" && packet) link.current()?.publish(packet);
+    },
+    stopLive: link.stop,
+  };
+}

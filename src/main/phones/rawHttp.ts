@@ -1,0 +1,120 @@
+// One request for each connection, on plain TCP: Node's own server refuses requests that the services answer.
+
+import { createServer, type Server, type Socket } from "node:net";
+
+export interface Head {
+  /** Both are empty for a first line that is no request. */
+  method: string;
+  path: string;
+  /** By their names in lower case. */
+  headers: Map<string, string>;
+}
+
+const reasons = {
+  200: "OK",
+  400: "Bad Request",
+  404: "Not Found",
+  405: "Method Not Allowed",
+  410: "Gone",
+  413: "Payload Too Large",
+  500: "Internal Server Error",
+};
+
+export type Status = keyof typeof reasons;
+
+export interface Reply {
+  status: Status;
+  type?: string;
+  /** Has the phone save the body under this name. */
+  fileName?: string;
+  body?: Uint8Array;
+  /** Only the body's length is told. */
+  headOnly?: boolean;
+}
+
+/** Gathers so many bytes after the head; null when the connection ends before. To be called without waiting. */
+export type ReadBody = (length: number) => Promise<Buffer | null>;
+
+export interface RawService {
+  maxHeadBytes: number;
+  idleMs: number;
+  /** Null ends the connection without a word. */
+  answer(head: Head, readBody: ReadBody): Reply | Promise<Reply | null>;
+}
+
+const headEnd = "\r\n\r\n";
+
+export function parseHead(text: string): Head {
+  const [first = "", ...lines] = text.split("\r\n");
+  const [, method = "", target = ""] = /^(\w+)\s+(\S+)/.exec(first) ?? [];
+  const headers = new Map<string, string>();
+  for (const line of lines) {
+    const colon = line.indexOf(":");
+    if (colon >= 0) headers.set(line.slice(0, colon).trim().toLowerCase(), line.slice(colon + 1).trim());
+  }
+  return { method, path: target.split("?", 1)[0] ?? "", headers };
+}
+
+/** What follows the head and isn't asked for is read and dropped, or a phone still sending would miss the reply. */
+export function rawServer(service: RawService): Server {
+  return createServer({ allowHalfOpen: true }, (socket) => {
+    const cutOff = () => void socket.destroy();
+    socket.setTimeout(service.idleMs, cutOff);
+    socket.on("error", cutOff);
+    socket.on("end", cutOff);
+
+    let gathered = Buffer.alloc(0);
+    socket.on("data", async function gather(chunk: Buffer) {
+      const searched = Math.max(0, gathered.length - headEnd.length);
+      gathered = Buffer.concat([gathered, chunk]);
+      const end = gathered.indexOf(headEnd, searched);
+      if (end < 0) {
+        if (gathered.length > service.maxHeadBytes) cutOff();
+        return;
+      }
+      socket.off("data", gather).off("end", cutOff);
+      const head = parseHead(gathered.toString("latin1", 0, end));
+      const begun = gathered.subarray(end + headEnd.length);
+      try {
+        const reply = await service.answer(head, (length) => readBody(socket, begun, length));
+        if (reply) send(socket, reply);
+        else cutOff();
+      } catch (error) {
+        console.error("[phones] request", error);
+        cutOff();
+      }
+    });
+  });
+}
+
+function readBody(socket: Socket, begun: Buffer, length: number): Promise<Buffer | null> {
+  // The system gives it memory only as it is filled, so a false length costs nothing.
+  const body = Buffer.allocUnsafe(length);
+  let filled = 0;
+  return new Promise((resolve) => {
+    function take(chunk: Buffer): void {
+      filled += chunk.copy(body, filled);
+      if (filled === length) settle(body);
+    }
+    const broken = () => settle(null);
+    function settle(whole: Buffer | null): void {
+      socket.off("data", take).off("end", broken).off("close", broken);
+      resolve(whole);
+    }
+    socket.on("data", take).on("end", broken).on("close", broken);
+    take(begun);
+  });
+}
+
+function send(socket: Socket, { status, type, fileName, body, headOnly }: Reply): void {
+  const lines = [
+    `HTTP/1.1 ${status} ${reasons[status]}`,
+    ...(type ? [`Content-Type: ${type}`] : []),
+    `Content-Length: ${body?.length ?? 0}`,
+    ...(fileName ? [`Content-Disposition: attachment; filename="${fileName}"`] : []),
+    "Connection: close",
+  ];
+  socket.write(lines.join("\r\n") + headEnd);
+  if (body && !headOnly) socket.write(body);
+  socket.end();
+}

@@ -1,0 +1,34 @@
+import { isClientId, type SignInk, type SignPoint } from "../../shared/phone.ts";
+import { isRecord } from "../files/readJson.ts";
+import { field, listField, textField } from "./looseFields.ts";
+
+const maxStrokes = 80;
+const maxPointsPerStroke = 4000;
+const maxTotalPoints = 20_000;
+/** No pad is as large, and the board's page could not compute with what lies far beyond. */
+const maxCoordinate = 1e6;
+
+const isCoordinate = (value: unknown): value is number =>
+  typeof value === "number" && Math.abs(value) <= maxCoordinate;
+
+function pointsOf(stroke: unknown): SignPoint[] {
+  const points = listField(stroke, "points");
+  if (points.length > maxPointsPerStroke) return [];
+  return points.flatMap((point) => {
+    const [x, y] = [field(point, "x"), field(point, "y")];
+    return isCoordinate(x) && isCoordinate(y) ? [{ x, y }] : [];
+  });
+}
+
+/** What a pad has sent, without the points and strokes that are none; null when it is refused. */
+export function parseSubmission(body: unknown): SignInk | null {
+  const clientId = textField(body, "clientId");
+  if (!isRecord(body) || !isClientId(clientId)) return null;
+  if (body.revoke === true || body.Revoke === true) return { clientId, revoke: true, strokes: [] };
+
+  const sent = listField(body, "strokes");
+  if (sent.length > maxStrokes) return null;
+  const strokes = sent.map(pointsOf).filter((points) => points.length >= 2);
+  const total = strokes.reduce((sum, points) => sum + points.length, 0);
+  return total > 0 && total <= maxTotalPoints ? { clientId, revoke: false, strokes } : null;
+}
