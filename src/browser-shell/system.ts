@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import type { BaseWindow, Dialog, Menu, OpenDialogOptions, SaveDialogOptions, Shell } from "electron";
 import { BrowserWindow } from "./browserWindow.ts";
 import type { Desktop } from "./desktop.ts";
@@ -34,6 +35,12 @@ export function createDialog(desktop: Desktop, appName: string) {
 export const createShell = (desktop: Desktop) =>
   ({
     openExternal: async (address: string) => desktop.openAddress(address),
+    /** Tells of a failure by its answer, and never rejects. */
+    async openPath(path: string) {
+      if (!existsSync(path)) return "Failed to open path";
+      desktop.openAddress(path);
+      return "";
+    },
   }) satisfies Part<Shell>;
 
 /** Windows here have no menu bar, and their icon is Chromium's. */

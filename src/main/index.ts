@@ -17,6 +17,7 @@ import { registerLaterServices } from "./laterServices.ts";
 import { launchedEdition } from "./launch.ts";
 import { pageWindows } from "./pageWindows.ts";
 import { restrictPermissions } from "./permissions.ts";
+import { registerPhones } from "./phones/register.ts";
 import { createQuitGate } from "./quitGate.ts";
 import { registerRecording } from "./recording/register.ts";
 import { applyRunAtStartup } from "./runAtStartup.ts";
@@ -114,6 +115,7 @@ async function start(): Promise<void> {
   registerBoards(host);
   registerAi(host);
   registerRecording(host);
+  registerPhones(host);
   registerLaterServices();
 
   const openSplash = () => {

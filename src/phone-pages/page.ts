@@ -1,6 +1,7 @@
 // What the scripts of the pages for phones have in common. They run on plain http, in browsers of some years ago.
 
-export const part = <Part extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as Part;
+export const part = <Part extends HTMLElement = HTMLElement>(id: string) =>
+  document.getElementById(id) as Part;
 
 export type Look = "plain" | "ok" | "err";
 
@@ -44,7 +45,11 @@ export function placeStage(stage: HTMLElement, area: Size, turned: boolean): Siz
 }
 
 /** Empties the canvas at a new size, and answers a surface with a round pen that draws in CSS pixels. */
-export function sizeCanvas(canvas: HTMLCanvasElement, { width, height }: Size, ratio: number): CanvasRenderingContext2D {
+export function sizeCanvas(
+  canvas: HTMLCanvasElement,
+  { width, height }: Size,
+  ratio: number,
+): CanvasRenderingContext2D {
   canvas.width = Math.max(1, Math.round(width * ratio));
   canvas.height = Math.max(1, Math.round(height * ratio));
   canvas.style.width = `${width}px`;
@@ -61,7 +66,12 @@ export interface Point {
   y: number;
 }
 
-export function drawLine(surface: CanvasRenderingContext2D, points: Point[], color: string, width: number): void {
+export function drawLine(
+  surface: CanvasRenderingContext2D,
+  points: Point[],
+  color: string,
+  width: number,
+): void {
   surface.strokeStyle = color;
   surface.lineWidth = width;
   surface.beginPath();

@@ -13,7 +13,11 @@ const scriptValue = (value: unknown) => JSON.stringify(value).replaceAll("<", "\
  * One page that needs no other file. In the markup "__TEXT_HINT__" stands for the text `textHint`; the script's `start`
  * is called with the data. Values go in as they are: none is searched for tokens again.
  */
-export function fillPage({ markup, style, script }: PageTemplate, texts: Record<string, string>, data: object): string {
+export function fillPage(
+  { markup, style, script }: PageTemplate,
+  texts: Record<string, string>,
+  data: object,
+): string {
   const program = `${script.replace(/<\/script/gi, "<\\/script")}\n;bundled.start(${scriptValue(data)});`;
   return markup.replace(/__([A-Z_]+?)__|<\/head>|<\/body>/g, (found, token?: string) => {
     if (found === "</head>") return `<style>${style}</style>${found}`;

@@ -16,7 +16,8 @@ const switches = ["-NoProfile", "-ExecutionPolicy", "Bypass", "-EncodedCommand"]
 
 const encoded = (text: string) => Buffer.from(text, "utf16le").toString("base64");
 /** An expression for a text that, whatever it holds, can't become code. */
-const data = (text: string) => `[Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${encoded(text)}'))`;
+const data = (text: string) =>
+  `[Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${encoded(text)}'))`;
 
 /** Carries its data with it, since an elevated process doesn't get the environment of the one that started it. */
 const checkAndAdd = (executable: string, ruleName: string) => `

@@ -33,7 +33,11 @@ export interface LanServer {
 const lastOpenPort = 17910;
 
 /** Opens a service's server at the first free port of its range. */
-export async function openLan(lan: Lan, turn: AbortSignal, service: LanService): Promise<LanServer | "offline" | "lan"> {
+export async function openLan(
+  lan: Lan,
+  turn: AbortSignal,
+  service: LanService,
+): Promise<LanServer | "offline" | "lan"> {
   const address = lan.address();
   if (!address) return "offline";
   await doneBefore(turn, lan.ensureFirewall());
@@ -43,7 +47,11 @@ export async function openLan(lan: Lan, turn: AbortSignal, service: LanService):
   for (let port = service.firstPort; port <= (service.lastPort ?? lastOpenPort); port++) {
     if (turn.aborted) return "lan";
     try {
-      return { address, url: `http://${address}:${port}${path}`, close: await listen(service.server(path), port) };
+      return {
+        address,
+        url: `http://${address}:${port}${path}`,
+        close: await listen(service.server(path), port),
+      };
     } catch (error) {
       failure = error;
       if (service.triesNext?.(error as NodeJS.ErrnoException) === false) break;

@@ -22,7 +22,10 @@ export function primaryLanIpv4(interfaces: Interfaces = networkInterfaces()): st
     .filter(([name]) => !virtualNic.test(name))
     .flatMap(([name, addresses = []]) =>
       addresses
-        .filter(({ address, family, internal }) => !internal && family === "IPv4" && !address.startsWith("169.254."))
+        .filter(
+          ({ address, family, internal }) =>
+            !internal && family === "IPv4" && !address.startsWith("169.254."),
+        )
         .map(({ address }) => ({ address, score: nicBonus(name) + privateScore(address) })),
     );
   candidates.sort((a, b) => b.score - a.score || (a.address < b.address ? -1 : 1));

@@ -18,7 +18,11 @@ interface LiveLink extends Link {
 export function createLiveService(places: Places, tellViewers: (count: number) => void) {
   const link = createOneLink<LiveLink>();
 
-  async function startLan(turn: AbortSignal, page: string, language: string): Promise<LiveLink | LinkFailure> {
+  async function startLan(
+    turn: AbortSignal,
+    page: string,
+    language: string,
+  ): Promise<LiveLink | LinkFailure> {
     const stream = createLiveStream(tellViewers);
     const server = await openLan(places.lan, turn, {
       name: "live",
@@ -29,10 +33,15 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
           const path = request.url?.split("?", 1)[0];
           const reply = (status: number, body = "", headers = {}) =>
             void response
-              .writeHead(status, { ...headers, "Content-Length": Buffer.byteLength(body), Connection: "close" })
+              .writeHead(status, {
+                ...headers,
+                "Content-Length": Buffer.byteLength(body),
+                Connection: "close",
+              })
               .end(body);
           if (request.method !== "GET") reply(405);
-          else if (path === served) reply(200, page, { "Content-Type": htmlType, "Cache-Control": "no-store" });
+          else if (path === served)
+            reply(200, page, { "Content-Type": htmlType, "Cache-Control": "no-store" });
           else if (path === `${served}/events`) stream.join(response);
           else reply(404);
         }),
@@ -72,7 +81,9 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
   return {
     startLive(mode: ShareMode, language: string, copy: ViewerCopy): Promise<LinkResult> {
       const page = viewerPage(mode, copy);
-      return link.start(mode, (turn) => (mode === "lan" ? startLan(turn, page, language) : startCloud(turn, page)));
+      return link.start(mode, (turn) =>
+        mode === "lan" ? startLan(turn, page, language) : startCloud(turn, page),
+      );
     },
     publish(packet: string): void {
       if (typeof packet === "string" && packet) link.current()?.publish(packet);

@@ -11,7 +11,8 @@ export function createPacketHistory<Frame>() {
       const kind = /^\{"t":"(\w+)"/.exec(packet)?.[1];
       if (kind === "style") style = frame;
       if (kind === "clear" || kind === "snapBegin") history = [];
-      if (kind === "snapBegin" || kind === "snapEnd" || kind === "hidf" || kind === "stroke") history.push(frame);
+      if (kind === "snapBegin" || kind === "snapEnd" || kind === "hidf" || kind === "stroke")
+        history.push(frame);
       if (history.length > maxHistory) history.shift();
     },
     replay: (): Frame[] => (style === undefined ? [...history] : [style, ...history]),

@@ -37,7 +37,11 @@ export function signPage(mode: ShareMode, copy: unknown): string {
   const texts = copyOf(signPageTexts, copy);
   const lang = pageLanguage(asText(field(copy, "htmlLang")));
   const script = mode === "lan" ? lanPad : cloudPad;
-  return fillPage({ markup: padMarkup, style: padStyle, script }, { ...texts, lang, dir: directionOf(lang) }, texts);
+  return fillPage(
+    { markup: padMarkup, style: padStyle, script },
+    { ...texts, lang, dir: directionOf(lang) },
+    texts,
+  );
 }
 
 export function uploadPage(copy: UploadPageCopy, leftMs: number): string {

@@ -22,7 +22,12 @@ export async function relayAnswers(base: string, turn?: AbortSignal): Promise<bo
 }
 
 /** The link at which phones get the PDF; empty when the relay didn't take it. */
-export async function uploadPdf(base: string, pdf: Uint8Array, name: string, turn: AbortSignal): Promise<string> {
+export async function uploadPdf(
+  base: string,
+  pdf: Uint8Array,
+  name: string,
+  turn: AbortSignal,
+): Promise<string> {
   const body = new FormData();
   body.append("file", new Blob([new Uint8Array(pdf)], { type: "application/pdf" }), name);
   const post = (signal: AbortSignal) => fetch(`${base}/share`, { method: "POST", body, signal });

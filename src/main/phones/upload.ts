@@ -1,6 +1,11 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { type LinkResult, type UploadItem, type UploadPageCopy, uploadPageTexts } from "../../shared/phone.ts";
+import {
+  type LinkResult,
+  type UploadItem,
+  type UploadPageCopy,
+  uploadPageTexts,
+} from "../../shared/phone.ts";
 import { isRecord } from "../files/readJson.ts";
 import { imageOk } from "./imageTest.ts";
 import { type LanServer, openLan } from "./lan.ts";
@@ -29,7 +34,8 @@ interface Session {
 }
 
 const isCopy = (copy: unknown): copy is UploadPageCopy =>
-  isRecord(copy) && ["lang", ...Object.keys(uploadPageTexts)].every((field) => typeof copy[field] === "string");
+  isRecord(copy) &&
+  ["lang", ...Object.keys(uploadPageTexts)].every((field) => typeof copy[field] === "string");
 
 /** Takes pictures, texts and files from phones on the local network, for five minutes. */
 export function createUploadService(places: Places) {
@@ -66,7 +72,12 @@ export function createUploadService(places: Places) {
     return accepted;
   }
 
-  async function answer(session: Session, served: string, head: Head, readBody: ReadBody): Promise<Reply | null> {
+  async function answer(
+    session: Session,
+    served: string,
+    head: Head,
+    readBody: ReadBody,
+  ): Promise<Reply | null> {
     const request = judgeHead(head, served, isExpired(session));
     if (typeof request === "string") return refuse(request, session.asker.copy);
     if (request.kind === "page") {

@@ -78,7 +78,10 @@ export function createPadInk(host: { takesInk(): boolean; changed(): void }) {
       host.changed();
     });
   }
-  for (const type of ["contextmenu", "selectstart"]) document.addEventListener(type, (event) => event.preventDefault());
+  // Otherwise a flourish counts as a fling, and the tap on a button that follows only ends the fling.
+  canvas.addEventListener("touchstart", (event) => event.preventDefault(), { passive: false });
+  for (const type of ["contextmenu", "selectstart"])
+    document.addEventListener(type, (event) => event.preventDefault());
   document.addEventListener("selectionchange", () => {
     if (getSelection()?.isCollapsed === false) getSelection()?.removeAllRanges();
   });

@@ -21,7 +21,10 @@ export function createPad(texts: PadTexts, link: PadLink) {
   const signer = createSigner(link.collection);
   let expired = false;
   let sending = false;
-  const ink = createPadInk({ takesInk: () => !expired && !sending && !signer.hasSubmitted(), changed: refresh });
+  const ink = createPadInk({
+    takesInk: () => !expired && !sending && !signer.hasSubmitted(),
+    changed: refresh,
+  });
 
   function refresh(): void {
     part("hint").hidden = signer.hasSubmitted() || !ink.isBlank();
@@ -41,7 +44,11 @@ export function createPad(texts: PadTexts, link: PadLink) {
     sending = true;
     say(status, texts.wait);
     refresh();
-    const request = { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(submission) };
+    const request = {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify(submission),
+    };
     const response = await fetch(link.postTo, request).catch(() => null);
     sending = false;
     return response?.ok ? 200 : (response?.status ?? 0);

@@ -26,12 +26,19 @@ export const fill = (text: string, ...args: (string | number)[]): string =>
 const isLikelyImage = ({ type, name }: File) =>
   type ? type.startsWith("image/") : /\.(jpe?g|png|gif|webp|hei[cf])$/i.test(name);
 
-const imageType = ({ type, name }: File) => type || `image/${/\.(png|gif|webp)$/.exec(name.toLowerCase())?.[1] ?? "jpeg"}`;
+const imageType = ({ type, name }: File) =>
+  type || `image/${/\.(png|gif|webp)$/.exec(name.toLowerCase())?.[1] ?? "jpeg"}`;
 
 const images: Kind = {
   maxBytes: maxImageBytes,
   headers: (file) => ({ "Content-Type": imageType(file) }),
-  texts: { tooMany: "tooMany", tooLarge: "imageTooLarge", one: "success", several: "successCount", some: "partialFail" },
+  texts: {
+    tooMany: "tooMany",
+    tooLarge: "imageTooLarge",
+    one: "success",
+    several: "successCount",
+    some: "partialFail",
+  },
 };
 
 const files: Kind = {
@@ -55,14 +62,24 @@ export function failureOf(outcome: Outcome, copy: UploadPageCopy): string {
   return (outcome.is === "refused" && outcome.message) || copy.failNetwork;
 }
 
-async function sendBatch({ copy, post, tell }: Sender, { maxBytes, headers, texts }: Kind, chosen: File[]): Promise<void> {
+async function sendBatch(
+  { copy, post, tell }: Sender,
+  { maxBytes, headers, texts }: Kind,
+  chosen: File[],
+): Promise<void> {
   const batch = chosen.slice(0, maxItems);
   const failures: string[] = [];
   for (const [index, file] of batch.entries()) {
     const progress = fill(copy.uploadingProgress, index + 1, batch.length);
-    tell(index === 0 && chosen.length > maxItems ? `${fill(copy[texts.tooMany], maxItems)} ${progress}` : progress);
+    tell(
+      index === 0 && chosen.length > maxItems
+        ? `${fill(copy[texts.tooMany], maxItems)} ${progress}`
+        : progress,
+    );
     const outcome: Outcome =
-      file.size > maxBytes ? { is: "refused", message: copy[texts.tooLarge] } : await post(file, headers(file));
+      file.size > maxBytes
+        ? { is: "refused", message: copy[texts.tooLarge] }
+        : await post(file, headers(file));
     if (outcome.is === "refused") failures.push(failureOf(outcome, copy));
     else if (outcome.is !== "sent") return tell(failureOf(outcome, copy), "err");
   }

@@ -24,7 +24,11 @@ export function start({ copy, expireMs }: UploadPageData): void {
     return { is: "refused", message: fill(copy.failStatus, response.status, reason) };
   }
 
-  const senderFor = (line: string): Sender => ({ copy, post, tell: (text, look) => say(part(line), text, look) });
+  const senderFor = (line: string): Sender => ({
+    copy,
+    post,
+    tell: (text, look) => say(part(line), text, look),
+  });
 
   function offer(button: string, line: string, send: typeof sendFiles): void {
     const chooser = part<HTMLInputElement>(`${button}-chooser`);

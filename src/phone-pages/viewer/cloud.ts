@@ -27,7 +27,8 @@ export async function start(texts: ViewerTexts): Promise<void> {
   const hub = new signalR.HubConnectionBuilder()
     .withUrl("/hubs/stroke")
     .withAutomaticReconnect({
-      nextRetryDelayInMilliseconds: ({ previousRetryCount }) => reconnectDelaysMs[previousRetryCount] ?? laterDelayMs,
+      nextRetryDelayInMilliseconds: ({ previousRetryCount }) =>
+        reconnectDelaysMs[previousRetryCount] ?? laterDelayMs,
     })
     .build();
 

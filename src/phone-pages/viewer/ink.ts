@@ -18,8 +18,14 @@ export function drawStroke({ surface, paper, style }: Sheet, { c, wN, p }: Strok
   const [first] = points;
   if (!first) return;
   // A line of no length isn't drawn.
-  if (points.every(({ x, y }) => x === first.x && y === first.y)) points.push({ x: first.x + 0.01, y: first.y });
-  drawLine(surface, points, c || style?.pen || "#2A2E32", Math.max(1, (positive(wN) ?? 0.004) * reference(paper)));
+  if (points.every(({ x, y }) => x === first.x && y === first.y))
+    points.push({ x: first.x + 0.01, y: first.y });
+  drawLine(
+    surface,
+    points,
+    c || style?.pen || "#2A2E32",
+    Math.max(1, (positive(wN) ?? 0.004) * reference(paper)),
+  );
 }
 
 /** Draws and erases as far as the contacts have moved, and answers where an eraser is down. */
@@ -31,7 +37,12 @@ export function drawContacts(sheet: Sheet, contacts: Contacts, packet: ContactsP
   function segment(from: Point, to: Point, size: number): void {
     if (from.x === to.x && from.y === to.y) return;
     if (size < threshold) {
-      drawLine(surface, [from, to], color, Math.max(1, 0.0035 * reference(paper)) * Math.min(4, 1 + size / 800));
+      drawLine(
+        surface,
+        [from, to],
+        color,
+        Math.max(1, 0.0035 * reference(paper)) * Math.min(4, 1 + size / 800),
+      );
       return;
     }
     surface.globalCompositeOperation = "destination-out";

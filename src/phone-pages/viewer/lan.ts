@@ -12,5 +12,7 @@ export function start(texts: ViewerTexts): void {
   events.addEventListener("payload", ({ data }) => viewer.payload(data));
   events.addEventListener("ended", end);
   // The browser tries again by itself, unless the host has answered that it doesn't know the link.
-  events.addEventListener("error", () => (events.readyState === events.CLOSED ? end() : viewer.reconnecting()));
+  events.addEventListener("error", () =>
+    events.readyState === events.CLOSED ? end() : viewer.reconnecting(),
+  );
 }

@@ -73,23 +73,29 @@ export function createViewer(texts: ViewerTexts) {
   function take(packet: LivePacket | null): void {
     switch (packet?.t) {
       case "snapBegin":
-        return drawing.beginSnapshot();
+        drawing.beginSnapshot();
+        break;
       case "snapEnd":
         drawing.endSnapshot();
-        return connected();
+        connected();
+        break;
       case "clear":
-        return reset();
+        reset();
+        break;
       case "style":
         drawing.setStyle(packet);
-        return showStyle();
+        showStyle();
+        break;
       case "stroke":
         drawing.add(packet);
-        return connected();
+        connected();
+        break;
       case "hidf":
         drawing.add(packet);
         if (drawing.style()?.mmW && Date.now() - styleShownAt >= styleTextMs) showStyle();
         if (packet.pen) status.style.color = packet.pen;
-        return setLook(status, "ok");
+        setLook(status, "ok");
+        break;
     }
   }
 
@@ -134,7 +140,8 @@ export function createViewer(texts: ViewerTexts) {
         packet = typeof payload === "string" ? JSON.parse(payload) : payload;
       } catch (error) {
         console.error("live payload parse", error);
-        return tell(texts.parseFail, "err");
+        tell(texts.parseFail, "err");
+        return;
       }
       take(packet);
     },

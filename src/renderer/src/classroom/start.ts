@@ -15,10 +15,12 @@ import { joinRecording } from "./recording/join.ts";
 import { applyConfig, type BoardSettings, createSettings } from "./settings.ts";
 import { joinSettingsDialog } from "./settingsDialog/join.ts";
 import { joinShapes } from "./shapes/join.ts";
+import { joinShare } from "./share/join.ts";
 import { joinSubBoard } from "./subBoard/join.ts";
 import { joinTimer } from "./timer/join.ts";
 import { joinToolbar } from "./toolbar/join.ts";
 import { joinTouchThreshold } from "./touchThreshold/join.ts";
+import { joinUpload } from "./upload/join.ts";
 import { joinWritingBoards } from "./writingBoards/join.ts";
 
 /** The configuration, where the host has one, within what this platform's screens report. */
@@ -60,6 +62,7 @@ export async function startClassroom(api: BoardApi): Promise<void> {
   joinTimer(page);
   joinSubBoard(page, menus.moreMenu);
   joinRecording(page, menus.moreMenu);
+  joinUpload(page, joinShare(page));
   joinToolbar(page, menus);
 
   function resize() {

@@ -1,5 +1,4 @@
-import { text, textFontFamily, writingDirection } from "../language.ts";
-import { newTextColor } from "./color.ts";
+import { text, writingDirection } from "../language.ts";
 import type { BoardDocument, BoardPage, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
@@ -16,7 +15,7 @@ import {
   normalizeLineEnds,
   textPadding,
 } from "./textLayout.ts";
-import { drawPageTexts, sameText, shrinkToLongestLine } from "./texts.ts";
+import { drawPageTexts, newTextLook, sameText, shrinkToLongestLine } from "./texts.ts";
 import {
   boardBox,
   boardToScreen,
@@ -224,7 +223,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       commit();
       const { width, height } = boardBox(board);
       if (width < 1 || height < 1) return null;
-      const { texts } = currentPage(doc);
+      const page = currentPage(doc);
       const center = screenToBoard(width / 2, height / 2);
       const item: PageText = {
         id: crypto.randomUUID(),
@@ -232,16 +231,10 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
         centerX: center.x,
         centerY: center.y,
         ...newTextSize(width, height),
-        angleDegrees: 0,
-        zIndex: Math.max(0, ...texts.map(({ zIndex }) => zIndex)) + 1,
-        aboveInk: false,
-        fontFamily: textFontFamily(),
-        fontSize: defaultFont,
-        fontBold: false,
-        color: newTextColor(currentPage(doc), host.boardColor()),
+        ...newTextLook(page, host.boardColor()),
         fresh: true,
       };
-      texts.push(item);
+      page.texts.push(item);
       return item;
     },
 

@@ -1,6 +1,7 @@
 import { clamp } from "../../../shared/clamp.ts";
-import { text, writingDirection } from "../language.ts";
-import type { PageText, Point } from "./document.ts";
+import { text, textFontFamily, writingDirection } from "../language.ts";
+import { newTextColor } from "./color.ts";
+import type { BoardPage, PageText, Point } from "./document.ts";
 import {
   boxCorners,
   type Corner,
@@ -11,6 +12,7 @@ import {
   sizeFromAnchor,
 } from "./rotatedBox.ts";
 import {
+  defaultFont,
   drawnFontSize,
   hardLines,
   type MeasureText,
@@ -52,6 +54,19 @@ export function scaleTexts(start: readonly PageText[], scale: number, anchor: Po
     ...scaleBox(item, factor, anchor),
     fontSize: Math.max(minFont, drawnFontSize(item) * factor),
   }));
+}
+
+/** How a new text looks on this page: above the others, in a colour that shows. */
+export function newTextLook(page: BoardPage, boardColor: string) {
+  return {
+    angleDegrees: 0,
+    zIndex: Math.max(0, ...page.texts.map(({ zIndex }) => zIndex)) + 1,
+    aboveInk: false,
+    fontFamily: textFontFamily(),
+    fontSize: defaultFont,
+    fontBold: false,
+    color: newTextColor(page, boardColor),
+  };
 }
 
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {

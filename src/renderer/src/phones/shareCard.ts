@@ -28,6 +28,8 @@ export interface ShareCard {
   close(): void;
   /** The card's height while it stands at its home, else 0. */
   autoHeight(): number;
+  /** After the toolbar has moved. */
+  layout(): void;
   /** After a change of language. */
   apply(): void;
 }
@@ -158,6 +160,7 @@ export function createShare(host: ShareHost): ShareCard {
     },
     close,
     autoHeight: () => (card.isShown() && !card.isPlaced() ? card.element.offsetHeight : 0),
+    layout: card.layout,
     apply: card.apply,
   };
 }

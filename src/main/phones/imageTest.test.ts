@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { blackPng } from "../../../test/phones/wire.ts";
+import { imageOk } from "./imageTest.ts";
+
+const bytes = (hex: string) => Buffer.from(hex.replaceAll(" ", ""), "hex");
+/** A preview with an end mark of its own comes first, as in a phone's photos. */
+const jpeg = (size: string, end: string) =>
+  bytes(`ffd8 ffe1 0006 ffd8ffd9 ffc0 000b 08 ${size} 01011100 ffda 0008 010100003f00 1234 ${end}`);
+const gif = (size: string) => Buffer.concat([Buffer.from("GIF89a"), bytes(`${size} 0000`)]);
+const webp = (size: string) =>
+  Buffer.concat([Buffer.from("RIFF....WEBPVP8X"), bytes(`0a000000 00000000 ${size}`)]);
+const taller = blackPng(8, 8).fill(9, 23, 24);
+
+test.each([
+  ["a photo", jpeg("0bb8 0fa0", "ffd9"), true],
+  ["a photo cut short", jpeg("0bb8 0fa0", ""), false],
+  ["a photo that would fill the memory", jpeg("7530 7530", "ffd9"), false],
+  ["a PNG", blackPng(4000, 3000), true],
+  ["a PNG with too few rows", taller, false],
+  ["a PNG whose data is spoiled", blackPng(8, 8).fill(255, 41, 46), false],
+  ["a GIF", gif("1000 1000"), true],
+  ["a GIF that would fill the memory", gif("ffff ffff"), false],
+  ["a WebP", webp("ff0000 ff0000"), true],
+  ["a WebP that would fill the memory", webp("ff3f00 ff3f00"), false],
+  ["a text", Buffer.from("not a picture at all"), false],
+])("%s", async (_name, file, ok) => {
+  expect(await imageOk(file)).toBe(ok);
+});

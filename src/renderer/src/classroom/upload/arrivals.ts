@@ -1,0 +1,102 @@
+import { createJobQueue } from "../../../../shared/jobQueue.ts";
+import { maxTextLength } from "../../../../shared/phone.ts";
+import type { BoardDocument, PageImage } from "../../document/document.ts";
+import type { BoardHistory } from "../../document/history.ts";
+import { currentPage } from "../../document/pages.ts";
+import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
+import { boardBox, boardZoom } from "../../document/zoom.ts";
+import { pngFromUpload } from "../../export/png.ts";
+import { type Area, createSpotFinder } from "./freeSpot.ts";
+
+export interface ArrivalsHost {
+  doc: BoardDocument;
+  history: BoardHistory;
+  /** The layer whose size is the board's. */
+  board: HTMLElement;
+  boardColor(): string;
+  paint(): void;
+  /** The page's preview. */
+  refresh(): void;
+  selectImage(item: PageImage): void;
+}
+
+/** What shows of the board; null while it has no size. */
+export function visibleArea(board: HTMLElement): Area | null {
+  const { width, height } = boardBox(board);
+  if (width < 1 || height < 1) return null;
+  const zoom = boardZoom();
+  return zoom && zoom.scale > 0 && zoom.rw > 1 && zoom.rh > 1
+    ? { x: zoom.rx, y: zoom.ry, width: zoom.rw, height: zoom.rh }
+    : { x: 0, y: 0, width, height };
+}
+
+/** Puts what phones send on the page in view, in the order of arrival, each where the others have left room. */
+export function createArrivals(host: ArrivalsHost) {
+  const { doc, history } = host;
+  const inOrder = createJobQueue();
+  let freeSpot = createSpotFinder();
+
+  function centreFor(area: Area, size: { width: number; height: number }) {
+    const { images, texts } = currentPage(doc);
+    const taken = [...images, ...texts].map(({ centerX, centerY }) => ({ x: centerX, y: centerY }));
+    const { x, y } = freeSpot(area, taken, size);
+    return { centerX: x, centerY: y };
+  }
+
+  function insertText(sent: string): void {
+    const area = visibleArea(host.board);
+    const text = sent.trim().slice(0, maxTextLength);
+    if (!area || !text) return;
+    history.remember(doc);
+    const page = currentPage(doc);
+    const item = shrinkToLongestLine({
+      id: crypto.randomUUID(),
+      text,
+      centerX: 0,
+      centerY: 0,
+      width: Math.min(360, 0.32 * area.width),
+      height: 96,
+      ...newTextLook(page, host.boardColor()),
+    });
+    page.texts.push({ ...item, ...centreFor(area, item) });
+    host.paint();
+    host.refresh();
+  }
+
+  async function insertImage(base64: string): Promise<void> {
+    const png = await pngFromUpload(base64);
+    const area = visibleArea(host.board);
+    if (!png || !area) return;
+    const scale = Math.min(1, (0.5 * area.width) / png.width, (0.5 * area.height) / png.height);
+    const size = { width: png.width * scale, height: png.height * scale };
+    history.remember(doc);
+    const { images } = currentPage(doc);
+    const item: PageImage = {
+      id: crypto.randomUUID(),
+      pngBase64: png.pngBase64,
+      ...centreFor(area, size),
+      ...size,
+      angleDegrees: 0,
+      zIndex: Math.max(0, ...images.map(({ zIndex }) => zIndex)) + 1,
+      aboveInk: false,
+    };
+    images.push(item);
+    host.paint();
+    host.refresh();
+    host.selectImage(item);
+  }
+
+  const queue = (insert: () => void | Promise<void>) =>
+    inOrder(insert).catch((error) => console.error("[upload]", error));
+
+  return {
+    text: (text: string) => void queue(() => insertText(text)),
+    image: (base64: string) => void queue(() => insertImage(base64)),
+    /** Settles when all that has arrived is on the page. */
+    placed: () => queue(() => {}),
+    /** With a new link the cascade begins again. */
+    startOver(): void {
+      freeSpot = createSpotFinder();
+    },
+  };
+}

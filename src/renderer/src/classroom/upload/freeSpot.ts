@@ -1,0 +1,95 @@
+import { clamp } from "../../../../shared/clamp.ts";
+import type { Point } from "../../document/document.ts";
+
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** The preferred spots, in parts of the visible area. */
+const slots = [
+  [0.22, 0.22],
+  [0.78, 0.22],
+  [0.78, 0.78],
+  [0.22, 0.78],
+  [0.2, 0.5],
+  [0.8, 0.5],
+  [0.5, 0.18],
+  [0.5, 0.82],
+] as const;
+const cascadeTries = 64;
+
+const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
+
+const within = (box: Area, x: number, y: number): Point => ({
+  x: clamp(x, box.x, box.x + box.width),
+  y: clamp(y, box.y, box.y + box.height),
+});
+
+/** The middle, the preferred spots and a grid; the nearest to the middle first. */
+function candidates(area: Area, box: Area, gap: number): Point[] {
+  const origin = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  const cells = new Map<string, Point>();
+  function add(x: number, y: number): void {
+    const point = within(box, x, y);
+    const cell = `${Math.round(point.x / 4)} ${Math.round(point.y / 4)}`;
+    if (!cells.has(cell)) cells.set(cell, point);
+  }
+  add(origin.x, origin.y);
+  for (const [x, y] of slots) add(area.x + x * area.width, area.y + y * area.height);
+  const count = (side: "width" | "height") =>
+    Math.max(3, Math.ceil(box[side] / Math.max(1.35 * gap, 0.14 * area[side])) + 1);
+  const [columns, rows] = [count("width"), count("height")];
+  for (let row = 0; row < rows; row++) {
+    for (let column = 0; column < columns; column++) {
+      add(box.x + (column * box.width) / (columns - 1), box.y + (row * box.height) / (rows - 1));
+    }
+  }
+  // Rounding errors must not decide between spots that are equally far.
+  const far = (point: Point) => Math.round(distance(point, origin) * 1e6);
+  return [...cells.values()].sort((a, b) => far(a) - far(b));
+}
+
+/** Cell by cell, and every lap a little aside of the one before. */
+function cascadePoint(box: Area, number: number): Point {
+  const [width, height] = [Math.max(1, box.width), Math.max(1, box.height)];
+  const columns = Math.max(3, Math.floor(width / 160));
+  const rows = Math.max(3, Math.floor(height / 120));
+  const lap = Math.floor(number / (columns * rows));
+  const cell = number % (columns * rows);
+  return within(
+    box,
+    box.x + (((cell % columns) + 0.5) * width) / columns + (lap % 4) * 28,
+    box.y + ((Math.floor(cell / columns) + 0.5) * height) / rows + Math.floor(lap / 4) * 28,
+  );
+}
+
+/** Answers `freeSpot`, which finds the centre for a new item among the centres that are taken. */
+export function createSpotFinder() {
+  let cascade = 0;
+
+  return function freeSpot(
+    area: Area,
+    taken: readonly Point[],
+    size: { width: number; height: number },
+  ): Point {
+    const box = {
+      x: area.x + 0.1 * area.width,
+      y: area.y + 0.1 * area.height,
+      width: 0.8 * area.width,
+      height: 0.8 * area.height,
+    };
+    const gap = Math.max(140, 0.42 * Math.min(size.width, size.height));
+    const isFree = (point: Point, least: number) => taken.every((centre) => distance(centre, point) >= least);
+    const spot = candidates(area, box, gap).find((point) => isFree(point, gap));
+    if (spot) return spot;
+
+    cascade = Math.max(cascade, taken.length);
+    for (let tries = 0; ; tries++) {
+      const point = cascadePoint(box, cascade++);
+      if (tries === cascadeTries || isFree(point, 0.85 * gap)) return point;
+    }
+  };
+}

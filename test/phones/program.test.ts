@@ -1,0 +1,161 @@
+import { chmodSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { PDFDocument } from "pdf-lib";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
+import { setLanguage, text } from "../../src/renderer/src/language.ts";
+import { signPageCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { useHands } from "../support/hands.ts";
+import { type ProgramOptions, startProgram } from "../support/program.ts";
+import { type Phones, scan, startPhones } from "./phone.ts";
+import { startRelay } from "./relay.ts";
+import { blackPng, connectTo, isDead, linkOf, onLoopback, statusOf, watch } from "./wire.ts";
+
+let phones: Phones;
+beforeAll(async () => {
+  setLanguage("en");
+  phones = await startPhones();
+});
+afterAll(() => phones.close());
+
+/** A computer without a network makes no links. */
+const onNetwork = test.runIf(primaryLanIpv4());
+
+const startWith = (config: object, options: ProgramOptions = {}) =>
+  startProgram({
+    ...options,
+    prepare: ({ userData }) =>
+      writeFileSync(join(userData, "config.json"), JSON.stringify({ Language: "en", ...config })),
+  });
+
+const prompt = (board: Page) => board.locator("#prompt-backdrop p").innerText();
+
+/** How many pixels of the layer of pictures and texts have that colour. */
+const painted = (board: Page, color: number[]) =>
+  board.locator("#texts").evaluate((canvas: HTMLCanvasElement, color) => {
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    const wanted = new Uint32Array(Uint8Array.from([...color, 255]).buffer)[0];
+    return new Uint32Array(data.buffer).filter((pixel) => pixel === wanted).length;
+  }, color);
+
+onNetwork("a class gets the board as a PDF, and sends a photo, a text and files to it", async () => {
+  const program = await startWith({ ShareMode: "lan" });
+  const board = await program.board();
+  const hands = await useHands(board);
+  const box = async (id: string) => (await board.locator(`#${id}`).boundingBox())!;
+  await hands.pen([300, 300], [500, 300]);
+  await hands.press("share");
+  const shared = await scan(board.locator("#share-qr-code"));
+  const download = await fetch(onLoopback(shared));
+  expect((await PDFDocument.load(await download.arrayBuffer())).getPageCount()).toBe(1);
+
+  await hands.press("upload");
+  const link = await scan(board.locator("#upload-qr-code"));
+  const [home, stacked] = [await box("share-qr"), await box("upload-qr")];
+  expect(stacked.y + stacked.height + 12).toBeCloseTo(home.y, -0.5);
+  await hands.touch([
+    [home.x + 50, home.y + 99],
+    [home.x + 47, home.y + 96],
+  ]);
+  expect(await box("share-qr")).toEqual(home);
+  await hands.touch([
+    [home.x + 150, home.y + 99],
+    [900, home.y + 99],
+    [10, home.y + 99],
+  ]);
+  expect(await box("share-qr")).toEqual({ ...home, x: 0 });
+  await board.locator("#share-close").click();
+  await expect.poll(() => isDead(shared)).toBe(true);
+  expect((await box("upload-qr")).y).toBeCloseTo(home.y, -0.5);
+
+  const phone = await phones.open(link);
+  await phone.choose("album", { name: "bomb.png", mimeType: "image/png", buffer: blackPng(30_000, 30_000) });
+  await expect.poll(() => phone.text("image-status")).toContain("(400)");
+  await phone.page.locator("#text").fill("Question 3 is hard");
+  await phone.tap("send-text");
+  await expect.poll(() => painted(board, [255, 255, 255])).toBeGreaterThan(300);
+  const photo = await phone.page.evaluate(() =>
+    Object.assign(document.createElement("canvas"), { width: 2000, height: 1500 }).toDataURL("image/jpeg"),
+  );
+  await phone.choose("camera", {
+    name: "photo.jpg",
+    mimeType: "image/jpeg",
+    buffer: Buffer.from(photo.split(",")[1]!, "base64"),
+  });
+  await expect.poll(async () => (await painted(board, [0, 0, 0])) / (720 * 540)).toBeCloseTo(1, 1);
+  await hands.press("undo");
+  await expect.poll(() => painted(board, [0, 0, 0])).toBe(0);
+
+  const file = { name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("homework") };
+  const folder = join(program.folders.desktop, "UserFile");
+  await phone.choose("files", file, file);
+  expect(await prompt(board)).toBe(text("upload.file_saved_count", 2, "a.txt\na (1).txt"));
+  expect(readdirSync(folder).sort()).toEqual(["a (1).txt", "a.txt"]);
+  await board.evaluate((path) => window.api?.uploadOpenFolder(path), join(folder, "a.txt"));
+  await hands.answer(0);
+  await expect.poll(() => program.opened).toEqual([folder]);
+
+  // Nothing is closed to root but the system's own folders.
+  const closed = process.getuid?.() === 0 ? "/proc" : join(program.folders.home, "closed");
+  mkdirSync(closed, { recursive: true });
+  if (closed !== "/proc") chmodSync(closed, 0o500);
+  await board.evaluate((shareFolder) => window.api?.saveConfig({ shareFolder }), closed);
+  await phone.choose("files", file);
+  await expect.poll(() => phone.text("file-status")).toContain("Upload failed (500)");
+  expect(await prompt(board)).toBe(text("upload.file_save_fail"));
+  await hands.answer(0);
+
+  await board.locator("#upload-close").click();
+  await expect.poll(() => isDead(link)).toBe(true);
+});
+
+test("a share through the relay can be given up, and one that fails leaves no card of the share before", async () => {
+  const relay = await startRelay();
+  onTestFinished(relay.close);
+  const board = await (await startWith({ ShareMode: "cloud", CloudShareBaseUrl: relay.url })).board();
+  const hands = await useHands(board);
+  relay.trouble["POST /share"] = "stall";
+  await hands.press("share");
+  await expect.poll(() => relay.heard).toContain("POST /share");
+  await hands.press("share");
+  await board.locator("#share-wait button").click();
+
+  relay.trouble["POST /share"] = undefined;
+  await hands.press("share");
+  expect(await statusOf(await scan(board.locator("#share-qr-code")))).toBe(200);
+  expect(relay.count("POST /share")).toBe(2);
+  expect(relay.files[0]?.name).toMatch(/^\d{8}-\d{4}\.pdf$/);
+
+  relay.trouble["GET /"] = "drop";
+  await hands.press("share");
+  expect(await prompt(board)).toBe(text("message.share_server_unreachable"));
+  expect(await board.locator("#share-qr, #share-wait").filter({ visible: true }).count()).toBe(0);
+});
+
+onNetwork("a meeting's end reaches viewers and relay, and a silent phone doesn't hold it up", async () => {
+  const relay = await startRelay();
+  onTestFinished(relay.close);
+  const program = await startWith({ CloudShareBaseUrl: relay.url }, { edition: "meeting" });
+  const board = await program.board();
+  const startLive = async (mode: "lan" | "cloud") =>
+    linkOf(
+      await board.evaluate(([mode, copy]) => window.api?.liveStart(mode, "en", copy), [
+        mode,
+        viewerCopy(),
+      ] as const),
+    );
+  const viewer = await phones.open(await startLive("cloud"));
+  await expect.poll(() => viewer.text("status")).toBe(viewerCopy().connected);
+  const link = await startLive("lan");
+  await expect.poll(() => viewer.shows("ended")).toBe(true);
+
+  linkOf(await board.evaluate((copy) => window.api?.signStart("cloud", "en", copy), signPageCopy()));
+  const listener = await watch(link);
+  await connectTo(link);
+  await board.evaluate(() => window.api?.quit());
+  await listener.over;
+  await expect.poll(() => relay.sessions.size).toBe(0);
+  expect(await program.exited).toBe(0);
+  expect(listener.events).toEqual(["reset", "ended"]);
+});
