@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { AiSession } from "../../src/renderer/src/classroom/ai/session.ts";
 import type { BoardDocument } from "../../src/renderer/src/document/document.ts";
-import { tablesAtHand } from "../../src/renderer/strings/index.ts";
+import { en } from "../../src/renderer/strings/en.ts";
 import type { AiAskRequest, AiReply } from "../../src/shared/ai.ts";
 import type { BoardApi } from "../../src/shared/channels.ts";
 import { type Hands, useHands } from "../support/hands.ts";
@@ -20,7 +20,6 @@ declare const stage: {
   undoSteps: number;
 };
 
-const en = tablesAtHand.en as Record<string, string>;
 let source: SourcePage;
 let page: Page;
 let hands: Hands;
@@ -36,7 +35,8 @@ beforeEach(async () => {
   await page.reload();
   await page.evaluate(async () => {
     await load("/src/ui/theme.css");
-    (await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts")).setLanguage("en");
+    const language = await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
+    await language.setLanguage("en");
     const { createDocument } =
       await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
     const { createAi } = await load<typeof import("../../src/renderer/src/classroom/ai/session.ts")>(
@@ -91,11 +91,11 @@ async function startSnip(): Promise<void> {
 
 test("each choice sends its prompt and its wishes for the box", async () => {
   const suffix = `\n${en["ai_answer.web_board_prompt_suffix"]}`;
-  const cases: [string[], string | undefined, boolean, boolean][] = [
+  const cases: [string[], string, boolean, boolean][] = [
     [["Solve"], en["ai_answer.solve_prompt"] + suffix, false, false],
     [
       ["Translate", "Russian"],
-      en["ai_answer.translate_prompt_to"]!.replaceAll("{0}", "Russian") + suffix,
+      en["ai_answer.translate_prompt_to"].replaceAll("{0}", "Russian") + suffix,
       false,
       false,
     ],
@@ -139,7 +139,7 @@ test("a snip that comes to nothing gives the AI window back, unless something el
   await startSnip();
   await hands.mouse([100, 100], [120, 120]);
   await button("Text").click();
-  await page.getByText(en["message.screen_capture_failed"]!).waitFor();
+  await page.getByText(en["message.screen_capture_failed"]).waitFor();
   await button("OK").click();
   await heard("aiCapture", "aiOpen", "aiSuspend", "aiResume");
 
