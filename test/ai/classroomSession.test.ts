@@ -119,6 +119,15 @@ test("each choice sends its prompt and its wishes for the box", async () => {
   }
 });
 
+test("a second tap on Translate closes its languages, under the box and above it", async () => {
+  await startSnip();
+  for (const y of [100, 690]) {
+    await hands.mouse([600, y], [620, y + 20]);
+    await button("Translate").dblclick();
+    expect([await button("Korean").isVisible(), await overlay().isVisible()]).toEqual([false, true]);
+  }
+});
+
 test("a snip that comes to nothing gives the AI window back, unless something else takes its place", async () => {
   const ways = [
     () => page.keyboard.press("Escape"),

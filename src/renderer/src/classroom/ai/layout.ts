@@ -1,6 +1,7 @@
 // Where the snip's box and menu and the pieces of a reply go.
 
 import type { AiCaptureRect } from "../../../../shared/ai.ts";
+import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
 
 type Rect = AiCaptureRect;
@@ -57,7 +58,7 @@ export function replyLayout(view: Rect, pictures: readonly Size[], withText: boo
         height: height * scale,
       };
     }),
-    textWidth: Math.min(680, Math.max(80, view.w * 0.62)),
+    textWidth: clamp(view.w * 0.62, 80, 680),
     textCenter: (height: number) => ({
       centerX: view.x + view.w / 2,
       centerY: count > 0 ? area.y + area.h + gap + height / 2 : view.y + view.h / 2,

@@ -72,6 +72,7 @@ export function createSnipMenu(choose: (choice: SnipChoice) => void, cancel: () 
       window,
       toolbar?.height ? toolbar.top : undefined,
     );
+    root.classList.toggle("grows-up", y < beside.y + beside.h);
     root.style.left = `${Math.round(x)}px`;
     root.style.top = `${Math.round(y)}px`;
   }
