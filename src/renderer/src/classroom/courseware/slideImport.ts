@@ -46,17 +46,10 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
   const total = Math.min(slides.count, room);
   const added: BoardPage[] = [];
 
-  function settle(
-    stays: (page: BoardPage) => boolean,
-    shown: BoardPage | undefined,
-    front: BoardPage[] = [],
-  ) {
+  function settle(stays: (page: BoardPage) => boolean, shown: BoardPage, front: BoardPage[] = []) {
     doc.pages = [...front, ...doc.pages.filter(stays)];
     if (doc.pages.length === 0) doc.pages.push(createPage());
-    doc.pageIndex = Math.max(
-      0,
-      doc.pages.findIndex((page) => page === shown),
-    );
+    doc.pageIndex = Math.max(0, doc.pages.indexOf(shown));
   }
 
   const isFull = () => doc.pages.filter((page) => !before.has(page)).length >= room;
@@ -86,7 +79,7 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
     }
   }
   if (!complete) return 0;
-  settle((page) => !plan.replace || !before.has(page), added[0], plan.keepWritingPage ? [createPage()] : []);
+  settle((page) => !plan.replace || !before.has(page), added[0]!, plan.keepWritingPage ? [createPage()] : []);
   if (!plan.replace) history.keep(undoCopy);
   return added.length;
 }
