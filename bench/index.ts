@@ -5,6 +5,7 @@ import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
+import { slideFigures } from "./slides.ts";
 
 const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   runtime: runtimeFigures,
@@ -14,6 +15,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   replies: replyFigures,
   lesson: lessonFigures,
   instruments: instrumentFigures,
+  slides: slideFigures,
 };
 
 /** Prints the figures of the named groups, else of all; false when one is over its limit. */

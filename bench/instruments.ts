@@ -23,7 +23,7 @@ const loop = ([x, y]: Place): Place[] =>
     return [x + 100 * (Math.cos(angle) - 1), y - 200 * Math.sin(angle)];
   });
 
-/** An instrument keeps up with the hand on a crowded page. */
+/** An instrument, the curtain or the magnifier keeps up with the hand on a crowded page. */
 export async function instrumentFigures(): Promise<Figure[]> {
   const pages = [{ ...createPage(), strokes: strokes(3000, 16) }];
   const program = await startProgram({
@@ -42,7 +42,7 @@ export async function instrumentFigures(): Promise<Figure[]> {
     async function longestFrame(part: string): Promise<number> {
       const longest: number[] = [];
       for (let round = 0; round < 5; round++) {
-        const { x, y, width, height } = (await page.locator(`#rulers ${part}`).boundingBox())!;
+        const { x, y, width, height } = (await page.locator(part).boundingBox())!;
         longest.push((await framesDuring(() => drag(page, loop([x + width / 2, y + height / 2]))))[0]!);
       }
       return Math.min(...longest);
@@ -54,10 +54,17 @@ export async function instrumentFigures(): Promise<Figure[]> {
       await press("ruler");
       await page.locator(`#ruler-picker [data-kind=${kind}]`).click();
       for (const [doing, part] of Object.entries({ dragging: grip, turning: turner })) {
-        const value = await longestFrame(part);
+        const value = await longestFrame(`#rulers ${part}`);
         figures.push({ name: `${doing} ${name}, the longest frame`, value, unit: "ms", atMost: 34 });
       }
       await page.locator("#rulers .ruler-close").click();
+    }
+    for (const [tool, part] of Object.entries({ curtain: ".curtain-sheet", magnifier: ".magnifier-lens" })) {
+      await press("more");
+      await press(tool);
+      const value = await longestFrame(part);
+      figures.push({ name: `dragging the ${tool}, the longest frame`, value, unit: "ms", atMost: 34 });
+      await page.keyboard.press("Escape");
     }
     return figures;
   } finally {

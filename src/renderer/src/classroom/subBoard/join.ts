@@ -14,14 +14,14 @@ export function joinSubBoard(page: ClassroomPage, moreMenu: MoreMenu): void {
     setActive: (on) => moreMenu.setActive("subBoard", on),
     warnMaxPages: () => void notify("message.max_pages_reached", { args: [maxSubBoardPages] }),
   });
-  document.addEventListener("visibilitychange", () => {
-    if (!document.hidden) setTimeout(() => document.hidden || subBoard.unpark(), unparkDelayMs);
-  });
   page.add({
     commands: { subBoard: subBoard.toggle },
     onLanguage: subBoard.apply,
     onResize: subBoard.refresh,
     onBackground: subBoard.refresh,
+    onDesktop(away) {
+      if (!away) setTimeout(() => page.isAway() || subBoard.unpark(), unparkDelayMs);
+    },
     onDocumentReplaced: subBoard.replaced,
   });
 }
