@@ -15,6 +15,7 @@ import type { Part } from "./part.ts";
 import { openPageOf } from "./session.ts";
 import { createWebContents, type PageControl } from "./webContents.ts";
 import { createWindowPlace, type Place, type WindowPlace } from "./windowPlace.ts";
+import { setOwner } from "./x11.ts";
 
 /** What the application's own life hangs on. */
 export const windowEvents = new EventEmitter<{
@@ -135,6 +136,26 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     this.#place.change({ visible: true });
   }
 
+  showInactive(): void {
+    this.show();
+    this.#stayAboveFirst().catch(() => {});
+  }
+
+  /** Without the focus a window would lie below one that fills the screen. */
+  async #stayAboveFirst(): Promise<void> {
+    const [first = this] = openWindows;
+    const [own, below] = await Promise.all([this.#page, first.#page]);
+    if (own !== below && own.windowName && below.windowName) await setOwner(own.windowName, below.windowName);
+  }
+
+  hide(): void {
+    this.#place.change({ visible: false });
+  }
+
+  setIgnoreMouseEvents(): void {}
+
+  setVisibleOnAllWorkspaces(): void {}
+
   isVisible(): boolean {
     const { visible, minimized } = this.#place.now();
     return visible && !minimized;
@@ -197,6 +218,10 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   setOpacity(): void {}
 
   setIcon(): void {}
+
+  setAlwaysOnTop(): void {}
+
+  moveTop(): void {}
 
   close(): void {
     setImmediate(() => {
