@@ -133,7 +133,8 @@ export async function applyPermissions(contents: WebContents): Promise<Permissio
     permissions.map(async (each) => {
       const granted = await isGranted(each);
       if (!granted) refused.push(each.permission);
-      if (!each.name) return;
+      // Chromium's setting holds for all pages, and an inline one, which gets nothing anyway, would take their microphone.
+      if (!each.name || requestingUrl.startsWith("data:")) return;
       await chromium.browser.send("Browser.setPermission", {
         permission: { name: each.name },
         setting: granted ? "granted" : "denied",

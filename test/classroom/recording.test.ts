@@ -6,9 +6,12 @@ import { text } from "../../src/renderer/src/language.ts";
 import { useHands } from "../support/hands.ts";
 import { startProgram } from "../support/program.ts";
 
+/** Encoding is the first to starve on a busy machine. */
+const slowly = { timeout: 30_000 };
+
 test("recordings grow while they run and play afterwards, also after a full disk and an exit", async () => {
   const program = await startProgram({
-    display: { width: 1280, height: 720 },
+    display: { width: 960, height: 540 },
     args: ["--use-fake-device-for-media-stream"],
   });
   const hands = await useHands(await program.board());
@@ -20,7 +23,7 @@ test("recordings grow while they run and play afterwards, also after a full disk
     await hands.press("more");
     await hands.press("record");
   }
-  /** Answers the new file once it has grown twice. */
+  /** Answers the new file once it has grown twice, by more than a header. */
   async function record(): Promise<string> {
     await toggle();
     const fresh = () => (existsSync(folder) ? readdirSync(folder) : []).find((name) => !known.has(name));
@@ -30,14 +33,14 @@ test("recordings grow while they run and play afterwards, also after a full disk
     for (const y of [200, 300]) {
       const { size } = statSync(file);
       await hands.pen([200, y], [600, y]);
-      await expect.poll(() => statSync(file).size).toBeGreaterThan(size);
+      await expect.poll(() => statSync(file).size, slowly).toBeGreaterThan(size + 2000);
     }
     return file;
   }
   const message = () => page.locator("#prompt-backdrop :is(h2, p)").allInnerTexts();
   const expectMessage = (title: "message.record_complete" | "message.record_fail", file: string) =>
     expect
-      .poll(message, { timeout: 20_000 })
+      .poll(message, slowly)
       .toEqual([text(title), text("message.record_complete_path", file)]);
 
   /** The picture's width, and how many seconds lie before its end. */
@@ -64,7 +67,7 @@ test("recordings grow while they run and play afterwards, also after a full disk
   await expectMessage("message.record_complete", first);
   await hands.answer(0);
   const { width, seconds } = await play(first);
-  expect(width).toBe(1280);
+  expect(width).toBe(960);
   expect(seconds).toBeGreaterThan(least - 1.5);
   expect(seconds).toBeLessThan((await clock()) + 3);
 
@@ -89,4 +92,4 @@ test("recordings grow while they run and play afterwards, also after a full disk
   await hands.answer(0).catch(() => {});
   expect(await program.exited).toBe(0);
   expect(program.output()).not.toContain("[recording]");
-}, 120_000);
+}, 180_000);

@@ -39,6 +39,18 @@ function bytesOf(chunk: unknown): Uint8Array {
   return Uint8Array.from(Array.isArray(chunk) ? chunk : []);
 }
 
+/** All of the bytes or none: players refuse a whole file that ends in the middle of a slice. */
+async function appendWhole(handle: FileHandle, bytes: Uint8Array, end: number): Promise<void> {
+  try {
+    for (let done = 0; done < bytes.length; ) {
+      done += (await handle.write(bytes, done, bytes.length - done, end + done)).bytesWritten;
+    }
+  } catch (error) {
+    await handle.truncate(end).catch(() => {});
+    throw error;
+  }
+}
+
 export function createRecordingSink(shareDirectory: () => Promise<string>): RecordingSink {
   const inTurn = createJobQueue();
   let output: Output | undefined;
@@ -74,7 +86,7 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       const bytes = bytesOf(chunk);
       if (bytes.length === 0) return;
       await file.queue(async () => {
-        await (await file.handle).appendFile(bytes);
+        await appendWhole(await file.handle, bytes, file.written);
         file.written += bytes.length;
       });
     },
