@@ -39,9 +39,7 @@ test("recordings grow while they run and play afterwards, also after a full disk
   }
   const message = () => page.locator("#prompt-backdrop :is(h2, p)").allInnerTexts();
   const expectMessage = (title: "message.record_complete" | "message.record_fail", file: string) =>
-    expect
-      .poll(message, slowly)
-      .toEqual([text(title), text("message.record_complete_path", file)]);
+    expect.poll(message, slowly).toEqual([text(title), text("message.record_complete_path", file)]);
 
   /** The picture's width, and how many seconds lie before its end. */
   const play = (file: string) =>
