@@ -1,3 +1,4 @@
+import { aiWindowFigures } from "./aiWindow.ts";
 import { boardFigures } from "./boards.ts";
 import { documentFigures, type Figure } from "./document.ts";
 import { inkFigures } from "./ink.ts";
@@ -14,6 +15,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   boards: boardFigures,
   replies: replyFigures,
   lesson: lessonFigures,
+  aiWindow: aiWindowFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
 };

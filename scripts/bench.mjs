@@ -6,8 +6,10 @@ import { installDependencies, installSystemPackages, root } from "./setup.mjs";
 installDependencies();
 installSystemPackages(true);
 const { createServer } = await import("vite");
+const { bundledText } = await import("./bundled-text.mjs");
 const loader = await createServer({
   configFile: false,
+  plugins: [bundledText()],
   root,
   logLevel: "warn",
   appType: "custom",

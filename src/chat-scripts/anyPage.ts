@@ -15,6 +15,8 @@ const markup = {
 };
 
 const fetchMs = 3000;
+/** A small file may hold a picture that takes gigabytes and many seconds to draw. */
+const mostPixels = 8192 * 8192;
 
 function focusChatInput(): boolean {
   for (const input of all(document, markup.input).reverse()) {
@@ -42,6 +44,7 @@ function asJpeg(image: HTMLImageElement): string {
   const width = image.naturalWidth || image.width;
   const height = image.naturalHeight || image.height;
   if (Math.min(width, height) < smallestReplyImageSide) throw new Error("Too small a picture");
+  if (width * height > mostPixels) throw new Error("Too large a picture");
   const scale = Math.min(1, largestReplyImageSide / Math.max(width, height));
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(width * scale));

@@ -1,5 +1,3 @@
-import { setTimeout as pause } from "node:timers/promises";
-
 /** Whether a flow is still wanted; it asks again after every step that it waited for. */
 export type Wanted = () => boolean;
 
@@ -15,7 +13,7 @@ const sliceMs = 100;
 export async function hold(ms: number, wanted: Wanted): Promise<boolean> {
   const end = performance.now() + ms;
   for (let left = ms; left > 0 && wanted(); left = end - performance.now()) {
-    await pause(Math.min(left, sliceMs));
+    await new Promise((resolve) => setTimeout(resolve, Math.min(left, sliceMs)));
   }
   return wanted();
 }

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ChatPage } from "./chatPage.ts";
+import { waitExplainReply, waitTranscript } from "./replyWaits.ts";
+
+vi.mock("./pageScripts.ts", () => ({ pageScript: (text: string) => ({ text }) }));
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const marked = (inner: string) => `[[start]]\n${inner}\n[[end]]`;
+const old = marked("<p>Old</p>");
+
+/** What a wait gives, and after how many seconds, on a page that shows a text by the second. */
+async function outcome<Result>(
+  wait: (page: ChatPage) => Promise<Result>,
+  shown: (second: number) => string,
+  { writesFor = 0, hangsAfter = 100 } = {},
+) {
+  const second = () => Math.floor(performance.now() / 1000);
+  const page = {
+    responsive: () => second() < hangsAfter,
+    run: async ({ text }) =>
+      text === "genericGenerating" ? second() < writesFor : { text: shown(second()), imageCount: 0 },
+  } satisfies Partial<ChatPage> as unknown as ChatPage;
+  const ended = wait(page).then((result) => [result, second()]);
+  await vi.advanceTimersByTimeAsync(70_000);
+  return ended;
+}
+
+const transcript = (page: ChatPage) => waitTranscript(page, old, () => true);
+
+test.each([
+  ["new markup", marked("<p>New</p>"), 3],
+  ["escaped markup in a code block", marked("```html\n&LT;p&gt;New\n```"), 3],
+  ["markup before a pair with nothing but fences", `${marked("<p>New</p>")}${marked("```\n```")}`, 3],
+  ["the old markup with new words around it", `Again: ${old}`, 60],
+  ["words without marks", "I can't read that", 60],
+])("a transcript of %s", async (_name, text, seconds) => {
+  expect(await outcome(transcript, () => text)).toEqual([text, seconds]);
+});
+
+test("no transcript comes from a page that stays as it was", async () => {
+  expect(await outcome(transcript, () => old)).toEqual([null, 60]);
+});
+
+test("nobody waits for a page that hangs", async () => {
+  expect(await outcome(transcript, () => "Half", { hangsAfter: 8 })).toEqual([null, 8]);
+});
+
+test.each([
+  ["once it has stopped changing", (second: number) => `Part ${Math.min(second, 4)}`, 0, "Part 4", 6],
+  ["only after the page has stopped writing", () => "Whole", 10, "Whole", 12],
+  ["never from our own message", () => "Explain", 0, undefined, 30],
+])("an explanation is taken %s", async (_name, shown, writesFor, text, seconds) => {
+  const explain = async (page: ChatPage) =>
+    (await waitExplainReply(page, { text: "", imageCount: 0 }, ["Explain this"], () => true))?.text;
+  expect(await outcome(explain, shown, { writesFor })).toEqual([text, seconds]);
+});

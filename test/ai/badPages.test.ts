@@ -1,0 +1,94 @@
+import { readdirSync } from "node:fs";
+import { expect, test } from "vitest";
+import { barCopy, startWithChat } from "./aiProgram.ts";
+
+async function start() {
+  const started = await startWithChat();
+  const { api, bar } = started;
+  const pngBase64 = (await api.aiCapture({ x: 10, y: 10, w: 80, h: 60 })) ?? "";
+  return {
+    ...started,
+    ask: (prompt: string) =>
+      api.aiAsk({ pngBase64, prompt, pasteImages: true, imagesOnly: false, copy: barCopy }),
+    hint: async () => (await bar()).locator("#hint").innerText(),
+    press: async () => (await bar()).locator("#paste").click(),
+  };
+}
+
+test("a page that hangs is reported and replaced, and a quit doesn't wait for a question", async () => {
+  const { program, api, sites, choose, ask, hint, press } = await start();
+  const { doubao, plain } = sites;
+  await doubao.hang();
+  await api.aiOpen(barCopy);
+  const since = performance.now();
+  expect(await ask("First")).toBe(false);
+  expect(performance.now() - since).toBeLessThan(15_000);
+  await expect.poll(hint).toBe("sendNotReady");
+  expect(await ask("Second")).toBe(true);
+  expect((await doubao.message(0)).text).toBe("Second");
+
+  // This one spins instead of waiting.
+  await choose("plain");
+  await plain.run(() => {
+    setTimeout(() => {
+      for (;;);
+    }, 200);
+  });
+  await expect.poll(async () => press().then(hint), { timeout: 20_000 }).toBe("");
+  await expect.poll(hint, { timeout: 15_000 }).toBe("emptyText");
+
+  const visits = plain.visits.length;
+  const asking = ask("Third").catch(() => false);
+  await expect.poll(() => plain.visits.length).toBe(visits + 1);
+  await expect.poll(() => plain.run(() => document.querySelector("textarea")?.value)).toBe("Third");
+  await program.quit();
+  expect([await program.exited, await asking, plain.received]).toEqual([0, false, []]);
+}, 90_000);
+
+test("a hostile page reaches neither the bridge nor a file, and stalls nothing", async () => {
+  const { program, board, api, sites, choose, ask, hint, press } = await start();
+  const { plain } = sites;
+  await choose("plain");
+  const markup = '<img src=x onerror="window.api.quit()"><script>alert(1)</script>';
+  plain.reply({
+    text: `Look: ${markup} [secret](file:///etc/passwd)`,
+    pictures: ["file:///etc/passwd", plain.picture(30_000, 30_000), plain.picture(300, 200)],
+  });
+  const prompt = '"); window.escaped = true; ("` ${1}';
+  expect(await ask(prompt)).toBe(true);
+  expect((await plain.message(0)).text).toBe(prompt);
+  await plain.idle();
+
+  expect(await plain.attack()).toEqual({
+    globals: [],
+    file: "refused",
+    microphone: "refused",
+    clipboardRead: "refused",
+  });
+  await plain.run(() => {
+    alert("Wait");
+    Object.assign(document.createElement("a"), {
+      href: "data:text/plain,x",
+      download: "dropped.txt",
+    }).click();
+  });
+
+  const replies = await board.evaluateHandle(() => {
+    const heard: { text: string; images: unknown[] }[] = [];
+    window.api?.onAiReply((reply) => heard.push(reply));
+    return heard;
+  });
+  await press();
+  await expect.poll(hint, { timeout: 20_000 }).toBe("partial");
+  const [reply] = await replies.jsonValue();
+  expect(reply?.text).toContain(markup);
+  expect(reply?.images).toHaveLength(1);
+  expect(await board.locator("img[src=x]").count()).toBe(0);
+
+  // A window for a site opens in the view itself.
+  await plain.run(() => void setTimeout(() => open("/elsewhere"), 100));
+  await expect.poll(() => plain.visits.at(-1)?.path).toBe("/elsewhere");
+  expect(await api.aiShown()).toBe(true);
+  expect(program.opened).toEqual([]);
+  expect(readdirSync(program.folders.home).filter((name) => name === "Downloads")).toEqual([]);
+}, 90_000);

@@ -1,0 +1,68 @@
+import jpeg from "jpeg-js";
+import { PNG } from "pngjs";
+import { expect, test } from "vitest";
+import { startWithChat } from "./aiProgram.ts";
+
+const pixels = (width: number) => ({ width, height: 40, data: Buffer.alloc(width * 160, 255) });
+const png = (width: number) => PNG.sync.write(pixels(width) as PNG).toString("base64");
+const explain = {
+  prompt: "Explain plainly",
+  webPrompt: "Explain natively",
+  prompts: ["Explain"],
+  png: png(60),
+};
+
+test("pages are transcribed and regions explained without the window ever being shown", async () => {
+  const { api, sites, choose } = await startWithChat({ edition: "meeting" });
+  const { doubao, chatgpt, plain } = sites;
+  expect(await api.aiTranscribe({ prompt: "Transcribe", pngs: ["no picture at all".repeat(3)] })).toEqual({
+    ok: false,
+  });
+  expect(doubao.visits).toEqual([]);
+
+  const writing = doubao.reply({ text: "Here:\n[[start]]\n<p>Minutes</p>\n[[end]]", held: true });
+  const pngs = [png(50), jpeg.encode(pixels(70)).data.toString("base64")];
+  const transcript = api.aiTranscribe({ prompt: "Transcribe", pngs });
+  const { text, images } = await doubao.message(0);
+  expect([text, ...images.map((image) => PNG.sync.read(image).width)]).toEqual(["Transcribe", 50, 70]);
+  // Neither a dialog nor another model brings the parked window up, or ends the wait.
+  await api.aiSuspend();
+  await api.aiResume();
+  await choose("chatgpt");
+  expect(await api.aiShown()).toBe(false);
+  writing.finish();
+  expect(await transcript).toEqual({
+    ok: true,
+    text: expect.stringContaining("[[start]]\n<p>Minutes</p>\n[[end]]"),
+  });
+
+  // A cancel ends the wait, and the next explain is not taken in by the late reply.
+  const slow = chatgpt.reply({ text: "Late", held: true });
+  const older = api.aiExplain(explain);
+  await chatgpt.message(0);
+  await api.aiExplainCancel();
+  expect(await older).toEqual({ ok: false });
+  slow.finish();
+  await chatgpt.idle();
+
+  for (const [name, prompt] of [
+    ["chatgpt", explain.webPrompt],
+    ["doubao", explain.webPrompt],
+    ["plain", explain.prompt],
+  ] as const) {
+    const site = sites[name];
+    await choose(name);
+    site.reply({ text: "It is $x^2$", pictures: [site.picture(300, 200)] });
+    expect(await api.aiExplain(explain), name).toEqual({
+      ok: true,
+      text: "It is x²",
+      images: [expect.stringMatching(/^data:image\/jpeg;base64,/)],
+    });
+    expect(site.received.at(-1)?.text).toBe(prompt);
+    expect(await api.aiShown()).toBe(false);
+  }
+
+  expect(await api.aiShowPage("file:///etc/passwd")).toBe(false);
+  expect(await api.aiShowPage(`${plain.url}account`)).toBe(true);
+  expect([plain.visits.at(-1)?.path, await api.aiShown()]).toEqual(["/account", true]);
+}, 120_000);
