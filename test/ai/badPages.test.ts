@@ -54,7 +54,7 @@ test("a hostile page reaches neither the bridge nor a file, and stalls nothing",
     text: `Look: ${markup} [secret](file:///etc/passwd)`,
     pictures: ["file:///etc/passwd", plain.picture(30_000, 30_000), plain.picture(300, 200)],
   });
-  const prompt = '"); window.escaped = true; ("` ${1}';
+  const prompt = '"); window.escaped = true; ("` \\';
   expect(await ask(prompt)).toBe(true);
   expect((await plain.message(0)).text).toBe(prompt);
   await plain.idle();

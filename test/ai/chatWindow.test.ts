@@ -46,7 +46,7 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
     () => api.aiOpen(barCopy),
   );
   expect(doubao.visits).toHaveLength(1);
-  expect(await doubao.run(() => document.body.innerText)).toContain("Hello");
+  expect(await doubao.run(() => document.querySelector("main")?.textContent)).toContain("Hello");
 
   // Each of the two pages has channels that are not the other's.
   expect(await api.aiReadReply()).toEqual({ code: "fail" });

@@ -53,7 +53,7 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     await choose(name);
     // What somebody has left in the input gives way.
     if (name === "plain")
-      await sites.plain.run(() => void (document.querySelector("textarea")!.value = "Draft"));
+      await sites.plain.run(() => document.querySelector("textarea")?.setRangeText("Draft"));
     await startSnip(board);
     await hands.mouse([box.x, box.y], [box.x + box.width, box.y + box.height]);
     await solve(board).click();
