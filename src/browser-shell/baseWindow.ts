@@ -2,11 +2,11 @@ import { EventEmitter } from "node:events";
 import type * as electron from "electron";
 import type { BaseWindowConstructorOptions, Rectangle, View } from "electron";
 import { BrowserWindow, windowEvents } from "./browserWindow.ts";
+import type { PageTarget } from "./chromium.ts";
 import { bury, createEvent } from "./events.ts";
 import type { Part } from "./part.ts";
 import { screen } from "./screen.ts";
 import { controlOf, type ViewControl, type ViewOwner } from "./webContentsView.ts";
-import { setOwner } from "./x11.ts";
 
 const openWindows = new Set<BaseWindow>();
 const heldViews = new Set<ViewControl>();
@@ -26,7 +26,7 @@ const isOnScreen = ({ x, y, width, height }: Rectangle) =>
         x < on.x + on.width && on.x < x + width && y < on.y + on.height && on.y < y + height,
     );
 
-/** Electron's BaseWindow: nothing but the place of its views. It has no frame, and can't be minimised. */
+/** Electron's BaseWindow: nothing but the place of its views. It stays where the program puts it. */
 export class BaseWindow extends EventEmitter implements Part<electron.BaseWindow> {
   readonly contentView: View;
   #views: ViewControl[] = [];
@@ -70,7 +70,7 @@ export class BaseWindow extends EventEmitter implements Part<electron.BaseWindow
     this.#views = this.#views.filter((each) => each !== view);
     heldViews.delete(view);
     view.owner = null;
-    view.place.change({ visible: false });
+    view.show(false);
   }
 
   #arrange(): void {
@@ -80,18 +80,14 @@ export class BaseWindow extends EventEmitter implements Part<electron.BaseWindow
       const origin = isOnScreen(this.#bounds) ? this.#bounds : { x: 0, y: 0 };
       const wanted = { ...bounds, x: origin.x + bounds.x, y: origin.y + bounds.y };
       if (JSON.stringify(wanted) !== JSON.stringify(place.bounds())) place.move(wanted);
-      if (visible === place.now().visible) continue;
-      if (visible) this.#keepAbove(view).catch(() => {});
-      place.change({ visible });
+      view.show(visible, this.#below());
     }
   }
 
   /** A window without a parent counts as lying on top, and the first window is the one that could cover it. */
-  async #keepAbove(view: ViewControl): Promise<void> {
+  #below(): Promise<PageTarget> | undefined {
     const below = this.#parent ?? BrowserWindow.getAllWindows()[0];
-    if (!(below instanceof BrowserWindow)) return;
-    const [own, owner] = await Promise.all([view.page, BrowserWindow.pageOf(below)]);
-    if (own.windowName && owner.windowName) await setOwner(own.windowName, owner.windowName);
+    return below instanceof BrowserWindow ? BrowserWindow.pageOf(below) : undefined;
   }
 
   #askToClose(): void {

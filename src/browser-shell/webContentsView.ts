@@ -5,6 +5,7 @@ import type { Part } from "./part.ts";
 import { openPageOf } from "./session.ts";
 import { createWebContents } from "./webContents.ts";
 import { createWindowPlace, type WindowPlace } from "./windowPlace.ts";
+import { setOwner } from "./x11.ts";
 
 /** The window that holds a view. */
 export interface ViewOwner {
@@ -19,6 +20,8 @@ export interface ViewControl {
   /** Inside its window. */
   bounds: Rectangle;
   owner: ViewOwner | null;
+  /** While it is shown it stays above the given page. */
+  show(visible: boolean, above?: Promise<PageTarget>): void;
 }
 
 const controls = new WeakMap<object, ViewControl>();
@@ -39,9 +42,27 @@ export class WebContentsView implements Part<electron.WebContentsView> {
   constructor({ webPreferences = {} }: WebContentsViewConstructorOptions = {}) {
     const bounds = { x: 0, y: 0, width: 400, height: 400 };
     const { session, page } = openPageOf(webPreferences, bounds);
-    const start = { visible: false, minimized: false, maximized: false, fullScreen: false };
-    const place = createWindowPlace(page, { place: start, bounds, frame: false }, () => {});
-    const control: ViewControl = { page, place, bounds, owner: null };
+    const start = {
+      place: { visible: false, minimized: false, maximized: false, fullScreen: false },
+      bounds,
+      /** Asked once the page is there. The topmost view wears the window's title bar. */
+      get frame() {
+        return control.bounds.y === 0;
+      },
+    };
+    const place = createWindowPlace(page, start, () => {});
+    let shown = false;
+    let showing: Promise<unknown> = Promise.resolve();
+
+    function show(visible: boolean, above?: Promise<PageTarget>): void {
+      if (visible === shown) return;
+      shown = visible;
+      // Hiding minimises, and a window manager would minimise the owner along with it.
+      const own = async () => setOwner((await page).windowName, visible ? (await above)?.windowName : undefined);
+      const change = () => place.change({ visible });
+      showing = showing.then(own).then(change, change);
+    }
+    const control: ViewControl = { page, place, bounds, owner: null, show };
     controls.set(this, control);
 
     function close(): void {

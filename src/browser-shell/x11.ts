@@ -25,6 +25,7 @@ async function connect(): Promise<Server | undefined> {
     "int XChangeProperty(void *display, ulong window, ulong property, ulong type, int bits, int mode, long *data, int count)",
   );
   const setTransient = x11.func("int XSetTransientForHint(void *display, ulong window, ulong owner)");
+  const deleteProperty = x11.func("int XDeleteProperty(void *display, ulong window, ulong property)");
   const free = x11.func("int XFree(void *data)");
   const sync = x11.func("int XSync(void *display, int discard)");
   // A window may be gone by the time it is asked, and without a handler that would end the program.
@@ -52,7 +53,8 @@ async function connect(): Promise<Server | undefined> {
     named: (name) => windows().find((window) => Buffer.from(read(window, "WM_CLASS")).includes(name)),
     ofProcess: (pid) => windows().find((window) => read(window, "_NET_WM_PID")[0] === pid),
     setOwner(window, owner) {
-      setTransient(display, window, owner);
+      if (owner) setTransient(display, window, owner);
+      else deleteProperty(display, window, atom("WM_TRANSIENT_FOR"));
       sync(display, 0);
     },
     setNumbers(window, property, numbers) {
@@ -88,9 +90,9 @@ export async function removeFrame(name: string): Promise<void> {
   if (window) x?.setNumbers(window, "_MOTIF_WM_HINTS", noDecorations);
 }
 
-/** Keeps one window of ours above another. */
-export async function setOwner(name: string, ownerName: string): Promise<void> {
-  const x = await server();
-  const [window, owner] = [x?.named(name), x?.named(ownerName)];
-  if (window && owner) x?.setOwner(window, owner);
+/** Keeps one window of ours above another, or without an owner lets it go. */
+export async function setOwner(name: string | undefined, ownerName: string | undefined): Promise<void> {
+  const x = name ? await server() : undefined;
+  const window = name && x?.named(name);
+  if (window) x?.setOwner(window, (ownerName && x.named(ownerName)) || 0);
 }

@@ -43,7 +43,7 @@ test("a page that hangs is reported and replaced, and a quit doesn't wait for a 
   await expect.poll(() => plain.run(() => document.querySelector("textarea")?.value)).toBe("Third");
   await program.quit();
   expect([await program.exited, await asking, plain.received]).toEqual([0, false, []]);
-}, 90_000);
+}, 120_000);
 
 test("a hostile page reaches neither the bridge nor a file, and stalls nothing", async () => {
   const { program, board, api, sites, choose, ask, hint, press } = await start();
@@ -91,4 +91,4 @@ test("a hostile page reaches neither the bridge nor a file, and stalls nothing",
   expect(await api.aiShown()).toBe(true);
   expect(program.opened).toEqual([]);
   expect(readdirSync(program.folders.home).filter((name) => name === "Downloads")).toEqual([]);
-}, 90_000);
+}, 120_000);

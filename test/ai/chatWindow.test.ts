@@ -1,4 +1,9 @@
-import { expect, test } from "vitest";
+import { once } from "node:events";
+import { writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import { barCopy, bridgeOf, startWithChat } from "./aiProgram.ts";
 
 test("the window is warmed unseen, steps aside and comes back, and keeps conversation and sign-in", async () => {
@@ -22,10 +27,9 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
     () => board.evaluate(() => void window.api?.pickFolder("")),
     () => program.choose(),
   );
-  await board.mouse.move(100, 100);
-  await board.mouse.down();
-  await board.mouse.move(200, 200);
-  await board.mouse.up();
+  const broken = join(program.folders.documents, "broken.quillet");
+  writeFileSync(broken, "{");
+  program.choose(broken);
   await stepsAside(
     async () => {
       await board.locator("[data-command=menu]:visible").click();
@@ -54,8 +58,29 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
   expect(await api.aiCapture({ x: 0, y: 0, w: 3, h: 50 })).toBeNull();
   expect(await api.aiShown()).toBe(true);
 
+  // A page that could not be loaded takes no question, and is asked for again.
+  let served = -1;
+  const server = createServer((request, response) => {
+    if (served < 0) return void request.destroy();
+    served += 1;
+    response.end("Back");
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  onTestFinished(() => void server.close());
+  const url = `http://down.localhost:${(server.address() as AddressInfo).port}/`;
+  const saved = await api.aiSaveCustom({ name: "Down", url });
+  await api.aiSelect(saved.ok ? saved.item.id : "");
+  const pngBase64 = (await api.aiCapture({ x: 0, y: 0, w: 50, h: 50 })) ?? "";
+  const ask = { pngBase64, prompt: "Anybody?", pasteImages: false, imagesOnly: false, copy: barCopy };
+  expect(await api.aiAsk(ask)).toBe(false);
+  served = 0;
+  await api.aiOpen(barCopy);
+  expect(served).toBeGreaterThan(0);
+  await api.aiHide();
+  await api.aiSelect("doubao");
+
   await program.quit();
   expect(await program.exited).toBe(0);
   await (await program.startAgain()).board();
   await expect.poll(() => doubao.visits.map(({ signedIn }) => signedIn)).toEqual([false, true]);
-});
+}, 120_000);

@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import jpeg from "jpeg-js";
 import { PNG } from "pngjs";
 import { expect, test } from "vitest";
@@ -5,6 +6,7 @@ import { startWithChat } from "./aiProgram.ts";
 
 const pixels = (width: number) => ({ width, height: 40, data: Buffer.alloc(width * 160, 255) });
 const png = (width: number) => PNG.sync.write(pixels(width) as PNG).toString("base64");
+const jpegWidth = (address: string) => jpeg.decode(Buffer.from(address.split(",")[1]!, "base64")).width;
 const explain = {
   prompt: "Explain plainly",
   webPrompt: "Explain natively",
@@ -13,7 +15,8 @@ const explain = {
 };
 
 test("pages are transcribed and regions explained without the window ever being shown", async () => {
-  const { api, sites, choose } = await startWithChat({ edition: "meeting" });
+  const env = { NODE_OPTIONS: `--require ${JSON.stringify(join(import.meta.dirname, "pictureHost.cjs"))}` };
+  const { api, sites, choose } = await startWithChat({ edition: "meeting", env });
   const { doubao, chatgpt, plain } = sites;
   expect(await api.aiTranscribe({ prompt: "Transcribe", pngs: ["no picture at all".repeat(3)] })).toEqual({
     ok: false,
@@ -52,12 +55,11 @@ test("pages are transcribed and regions explained without the window ever being 
   ] as const) {
     const site = sites[name];
     await choose(name);
-    site.reply({ text: "It is $x^2$", pictures: [site.picture(300, 200)] });
-    expect(await api.aiExplain(explain), name).toEqual({
-      ok: true,
-      text: "It is x²",
-      images: [expect.stringMatching(/^data:image\/jpeg;base64,/)],
-    });
+    // The second is out of the page's reach, so that the host has to fetch it.
+    site.reply({ text: "It is $x^2$", pictures: [site.picture(300, 200), "https://stand-in.byteimg.com/a.gif"] });
+    const answer = await api.aiExplain(explain);
+    expect(answer, name).toMatchObject({ ok: true, text: "It is x²" });
+    expect(answer.ok && answer.images.map(jpegWidth), name).toEqual([300, 16]);
     expect(site.received.at(-1)?.text).toBe(prompt);
     expect(await api.aiShown()).toBe(false);
   }

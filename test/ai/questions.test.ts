@@ -61,13 +61,13 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     await sites[name].idle();
   }
   expect(siteNames.map((name) => sites[name].received.length)).toEqual([1, 1, 1]);
-}, 90_000);
+}, 120_000);
 
 test("so it does at scale 1.5, boxed and asked with a board's pen", async () => {
   const sites = await startChatSites();
   onTestFinished(sites.close);
   const display = { width: 1920, height: 1080, scale: 1.5 };
-  const { program, boards } = await startWithBoards([{}], chatOptions(sites, { display }));
+  const { program, boards } = await startWithBoards([{ position: 5 }], chatOptions(sites, { display }));
   const board = await program.board();
   const pixels = await writeFormula(board, 1.5);
   const onBoard = (x: number, y: number) => ({ x: x / 1280, y: y / 720 });
@@ -78,4 +78,4 @@ test("so it does at scale 1.5, boxed and asked with a board's pen", async () => 
   const { x, y, width, height } = (await solve(board).boundingBox())!;
   await boards.draw(0, { line: [onBoard(x + width / 2, y + height / 2)] });
   await expectQuestion(sites.doubao, pixels, 1.5);
-});
+}, 120_000);

@@ -22,13 +22,15 @@ const asJpeg = (answer: unknown): string | null =>
 
 /** The host decodes only PNG and JPEG, and foreign bytes are better opened in a sandbox anyway. */
 async function redraw(picture: string): Promise<unknown> {
-  const { webContents } = createForeignView("ai-pictures");
+  // The view has to be held to the end, or its page goes with it.
+  const view = createForeignView("ai-pictures");
+  const { webContents } = view;
   const { text } = pageScript("replyImageData", picture);
   try {
-    const drawn = webContents.loadURL("data:text/html,").then(() => webContents.executeJavaScript(text));
-    return await withTimeout(drawn, drawMs);
+    await withTimeout(webContents.loadURL("data:text/html,"), drawMs);
+    return await withTimeout(webContents.executeJavaScript(text), drawMs);
   } finally {
-    webContents.close();
+    view.webContents.close();
   }
 }
 
