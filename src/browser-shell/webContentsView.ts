@@ -58,7 +58,8 @@ export class WebContentsView implements Part<electron.WebContentsView> {
       if (visible === shown) return;
       shown = visible;
       // Hiding minimises, and a window manager would minimise the owner along with it.
-      const own = async () => setOwner((await page).windowName, visible ? (await above)?.windowName : undefined);
+      const own = async () =>
+        setOwner((await page).windowName, visible ? (await above)?.windowName : undefined);
       const change = () => place.change({ visible });
       showing = showing.then(own).then(change, change);
     }

@@ -56,7 +56,10 @@ test("pages are transcribed and regions explained without the window ever being 
     const site = sites[name];
     await choose(name);
     // The second is out of the page's reach, so that the host has to fetch it.
-    site.reply({ text: "It is $x^2$", pictures: [site.picture(300, 200), "https://stand-in.byteimg.com/a.gif"] });
+    site.reply({
+      text: "It is $x^2$",
+      pictures: [site.picture(300, 200), "https://stand-in.byteimg.com/a.gif"],
+    });
     const answer = await api.aiExplain(explain);
     expect(answer, name).toMatchObject({ ok: true, text: "It is x²" });
     expect(answer.ok && answer.images.map(jpegWidth), name).toEqual([300, 16]);

@@ -1,13 +1,12 @@
 import type { Page } from "playwright-core";
 import { PNG } from "pngjs";
 import { expect, onTestFinished, test } from "vitest";
-import { messageTables } from "../../src/renderer/strings/index.ts";
+import { en } from "../../src/renderer/strings/en.ts";
 import { startWithBoards } from "../boards/program.ts";
 import { useHands } from "../support/hands.ts";
 import { chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
 import { type ChatSite, startChatSites } from "./chatSites.ts";
 
-const en = messageTables.en as Record<string, string>;
 const prompt = `${en["ai_answer.solve_prompt"]}\n${en["ai_answer.web_board_prompt_suffix"]}`;
 /** In the middle, where the AI window lies. */
 const box = { x: 640, y: 360, width: 320, height: 180 };

@@ -1,24 +1,16 @@
 import { net } from "electron";
 import type { ReplyImage } from "../../shared/ai.ts";
-import { maxReplyImageBytes } from "../../shared/chatScripts.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createForeignView } from "./foreignView.ts";
 import type { ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
 import { fetchPublicImage } from "./publicImages.ts";
+import { asReplyJpeg, maxReplyImageUrl } from "./replyJpeg.ts";
 import type { Wanted } from "./work.ts";
 
-const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
 const atOnce = 3;
 const drawMs = 4000;
-
-const asJpeg = (answer: unknown): string | null =>
-  typeof answer === "string" &&
-  answer.startsWith("data:image/jpeg;base64,") &&
-  answer.length <= maxReplyImageUrl
-    ? answer
-    : null;
 
 /** The host decodes only PNG and JPEG, and foreign bytes are better opened in a sandbox anyway. */
 async function redraw(picture: string): Promise<unknown> {
@@ -37,10 +29,10 @@ async function redraw(picture: string): Promise<unknown> {
 /** First from the page, which may have it already or fetch it as the signed-in user; else by the host. */
 async function replyImageData(page: ChatPage, src: string): Promise<string | null> {
   if (src.length > maxReplyImageUrl || !/^(https?:|blob:|data:image\/)/i.test(src)) return null;
-  const drawn = asJpeg(await page.run(pageScript("replyImageData", src), drawMs).catch(() => null));
+  const drawn = asReplyJpeg(await page.run(pageScript("replyImageData", src), drawMs).catch(() => null));
   if (drawn || !page.alive()) return drawn;
   const fetched = await fetchPublicImage(src, (address, options) => net.fetch(address, options));
-  return fetched && asJpeg(await redraw(fetched).catch(() => null));
+  return fetched && asReplyJpeg(await redraw(fetched).catch(() => null));
 }
 
 /** In the order of their sources; those that can't be had are left out. */

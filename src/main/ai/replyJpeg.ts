@@ -1,0 +1,30 @@
+import { largestReplyImageSide, maxReplyImageBytes } from "../../shared/chatScripts.ts";
+
+export const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
+const prefix = "data:image/jpeg;base64,";
+/** A canvas writes the frame header within far less. */
+const headCharacters = 16_384;
+
+/** Segments that a canvas writes before the frame header: its own notes and the tables of quality. */
+const isPreamble = (marker: number) => (marker >= 0xffe0 && marker <= 0xffef) || marker === 0xffdb;
+const baselineFrame = 0xffc0;
+
+function longerSide(head: Buffer): number | null {
+  if (head.length < 2 || head.readUInt16BE(0) !== 0xffd8) return null;
+  for (let at = 2; at + 9 <= head.length; at += 2 + head.readUInt16BE(at + 2)) {
+    const marker = head.readUInt16BE(at);
+    if (marker === baselineFrame) return Math.max(head.readUInt16BE(at + 5), head.readUInt16BE(at + 7));
+    if (!isPreamble(marker)) return null;
+  }
+  return null;
+}
+
+/** A page's answer, if it is a JPEG as our script draws them. The page could put in one that takes gigabytes to open. */
+export function asReplyJpeg(answer: unknown): string | null {
+  if (typeof answer !== "string" || !answer.startsWith(prefix) || answer.length > maxReplyImageUrl)
+    return null;
+  const head = answer.slice(prefix.length, prefix.length + headCharacters);
+  // Node passes over other characters in a way of its own, and would not see the bytes that the board sees.
+  const side = /^[A-Za-z\d+/]*={0,2}$/.test(head) ? longerSide(Buffer.from(head, "base64")) : null;
+  return side && side <= largestReplyImageSide ? answer : null;
+}
