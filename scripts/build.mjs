@@ -101,6 +101,10 @@ export async function build(use) {
       const tool = join(root, "node_modules/electron-vite/bin/electron-vite.js");
       execFileSync(process.execPath, [tool, "build", "--logLevel", "warn"], { cwd: root, stdio: "inherit" });
       await buildShell();
+      writeFileSync(
+        join(root, "out/vexilo-dev-flags.json"),
+        JSON.stringify({ hidSim: false, uiTest: false }),
+      );
       writeFileSync(stamp, wanted);
     }
     use?.();

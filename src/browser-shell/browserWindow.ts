@@ -47,6 +47,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   #control: PageControl;
   #place: WindowPlace;
   #closable: boolean;
+  #fullScreenable: boolean;
   #destroyed = false;
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -55,6 +56,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     const { session: owner, page } = openPageOf(webPreferences, { x, y, width, height });
     this.#closable = options.closable ?? true;
     this.#page = page;
+    this.#fullScreenable = options.fullscreenable ?? true;
     this.#place = createWindowPlace(
       this.#page,
       {
@@ -178,7 +180,15 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   }
 
   setFullScreen(fullScreen: boolean): void {
-    this.#place.change({ fullScreen });
+    if (this.#fullScreenable || !fullScreen) this.#place.change({ fullScreen });
+  }
+
+  setFullScreenable(fullScreenable: boolean): void {
+    this.#fullScreenable = fullScreenable;
+  }
+
+  isFullScreenable(): boolean {
+    return this.#fullScreenable;
   }
 
   isFullScreen(): boolean {
@@ -218,6 +228,9 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   setOpacity(): void {}
 
   setIcon(): void {}
+
+  /** Chromium's windows bear their page's title and stack as the desktop pleases. */
+  setTitle(): void {}
 
   setAlwaysOnTop(): void {}
 

@@ -20,3 +20,6 @@ export type ToPage =
 export const captureAddress = "file:///browser-shell/capture";
 /** What to capture, or the name of the error. */
 export type CaptureAnswer = "screen" | "page" | "NotSupportedError" | "AbortError";
+
+/** Pages ask on this channel where a File lies, which they hold under the global name that they send. */
+export const filePathChannel = "browser-shell:file-path";

@@ -15,6 +15,7 @@ import type { PageTarget } from "./chromium.ts";
 import { judgeCapture } from "./displayCapture.ts";
 import { engine } from "./engine.ts";
 import { bury, createEvent } from "./events.ts";
+import { answerFilePath } from "./filePath.ts";
 import { receiveFromPage } from "./ipcMain.ts";
 import { captureAddress, type PreloadSettings } from "./messages.ts";
 import { createPageInput } from "./pageInput.ts";
@@ -58,7 +59,8 @@ function preloadFunction(file: string | undefined): string {
 /** Electron's webContents: the page of a window or a view. */
 export function createWebContents(host: WebContentsHost): PageControl {
   const link = engine().links.open((message, answer) => {
-    if (!destroyed) receiveFromPage(contents, message, answer);
+    if (destroyed || answerFilePath(host.page, message, answer)) return;
+    receiveFromPage(contents, message, answer);
   });
   let address = "";
   let mainFrame = "";

@@ -6,6 +6,7 @@ const root = join(import.meta.dirname, "../..");
 
 const pageFolder = join(root, "out/renderer");
 export const preloadFile = (name: string): string => join(root, "out/preload", `${name}.cjs`);
+export const devFlagsFile = join(root, "out/vexilo-dev-flags.json");
 export const resourceFile = (name: string): string => join(root, "resources", name);
 
 export function pageAddress(page: string, query: Record<string, string> = {}): string {

@@ -13,7 +13,6 @@ import { registerFiles } from "./files/channels.ts";
 import { createBoards } from "./hid/boards.ts";
 import { registerBoards } from "./hid/register.ts";
 import { applyDockIcon } from "./icons.ts";
-import { registerLaterServices } from "./laterServices.ts";
 import { launchedEdition } from "./launch.ts";
 import { pageWindows } from "./pageWindows.ts";
 import { restrictPermissions } from "./permissions.ts";
@@ -24,6 +23,7 @@ import { applyRunAtStartup } from "./runAtStartup.ts";
 import type { Host, HostHooks } from "./service.ts";
 import { createSplash } from "./splash/window.ts";
 import { setLanguage } from "./texts.ts";
+import { registerVexilo } from "./vexilo/register.ts";
 
 const mac = process.platform === "darwin";
 const linux = process.platform === "linux";
@@ -116,7 +116,7 @@ async function start(): Promise<void> {
   registerAi(host);
   registerRecording(host);
   registerPhones(host);
-  registerLaterServices();
+  registerVexilo(host);
 
   const openSplash = () => {
     if (!gate.quitting()) splash.open(language);

@@ -5,5 +5,5 @@ import { bridgeOf } from "./bridge.ts";
 contextBridge.exposeInMainWorld("vexilo", {
   ...bridgeOf(vexiloChannels),
   t: (key: string, ...args: unknown[]) => ipcRenderer.invoke(vexiloChannels.t.name, key, args),
-  pathForFile: (file: File) => webUtils.getPathForFile(file),
+  pathForFile: async (file: File) => webUtils.getPathForFile(file),
 });

@@ -18,7 +18,7 @@ export interface BoardTraits {
 }
 
 /** How a board treats a command. */
-type Manner = "answer" | "acknowledge" | "wrong" | "silent" | { afterMs: number };
+export type Manner = "answer" | "acknowledge" | "wrong" | "silent" | { afterMs: number };
 
 /** What a board sees of a program that has opened it. */
 class OpenBoard extends EventEmitter {
@@ -132,13 +132,14 @@ export class SimulatedBoard {
     const manner = this.manner(command);
     if (manner === "silent") return;
     const answer = this.obey(command);
+    if (!answer) return;
     if (manner === "acknowledge") answer.fill(0).set([0xfd, 0xfe, 0x81]);
     if (manner === "wrong") answer[2] = command[2]!;
     const afterMs = typeof manner === "object" ? manner.afterMs : 0;
     setTimeout(() => this.send(answer), afterMs);
   }
 
-  private obey(command: Buffer): Buffer {
+  protected obey(command: Buffer): Buffer | null {
     const answer = Buffer.alloc(64);
     answer.set([0xfd, command[1]!, (command[2]! + 0x80) & 0xff]);
     const { traits } = this;

@@ -3,6 +3,7 @@ import type { PreloadSettings, ToHost, ToPage } from "../messages.ts";
 import type { Part } from "../part.ts";
 import { createUnpacker, type Packed, pack } from "../wire.ts";
 import { createCrossing } from "./crossing.ts";
+import { createWebUtils } from "./webUtils.ts";
 
 /** The preload script as a CommonJS module. */
 type Preload = (require: (name: string) => unknown, module: object, exports: object, process: object) => void;
@@ -138,7 +139,8 @@ export function startPreload(settings: PreloadSettings, preload: Preload | null)
 
   const crossing = createCrossing(`${settings.crossing}-preload`, `${settings.crossing}-page`, () => {});
   const contextBridge = { exposeInMainWorld: crossing.expose } satisfies Part<ContextBridge>;
-  const electron = { contextBridge, ipcRenderer: createIpcRenderer(settings.address) };
+  const ipcRenderer = createIpcRenderer(settings.address);
+  const electron = { contextBridge, ipcRenderer, webUtils: createWebUtils(ipcRenderer) };
   const require = (name: string) => {
     if (name === "electron") return electron;
     throw new Error(`The browser shell has no module "${name}" for preload scripts`);

@@ -1,7 +1,11 @@
 import { type BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions } from "electron";
 import type { FileDialogs } from "./boardFiles.ts";
 
+type FileDialog = (...args: [...Parameters<FileDialogs["open"]>, title?: string]) => Promise<string | null>;
+
 export interface SystemDialogs extends FileDialogs {
+  save: FileDialog;
+  open: FileDialog;
   folder(asker: BrowserWindow | null, defaultPath: string): Promise<string | null>;
 }
 
@@ -25,9 +29,10 @@ export function createSystemDialogs(onDialog: (open: boolean) => void): SystemDi
     });
 
   return {
-    save: (asker, defaultPath, filters) =>
+    save: (asker, defaultPath, filters, title) =>
       announced(async () => {
         const options: SaveDialogOptions = {
+          ...(title && { title }),
           defaultPath,
           filters,
           // Windows and macOS always ask before a file is replaced.
@@ -38,8 +43,8 @@ export function createSystemDialogs(onDialog: (open: boolean) => void): SystemDi
           : dialog.showSaveDialog(options));
         return canceled ? null : filePath || null;
       }),
-    open: (asker, defaultPath, filters) =>
-      showOpen(asker, { defaultPath, filters, properties: ["openFile"] }),
+    open: (asker, defaultPath, filters, title) =>
+      showOpen(asker, { ...(title && { title }), defaultPath, filters, properties: ["openFile"] }),
     folder: (asker, defaultPath) =>
       showOpen(asker, { defaultPath, properties: ["openDirectory", "createDirectory"] }),
   };

@@ -147,5 +147,5 @@ type Member<C> = "actions" extends keyof C
 export type VexiloApi = Omit<Member<typeof vexiloChannels>, "t"> & {
   t(key: string, ...args: (string | number)[]): Promise<string>;
   /** Where a dropped File lies; empty when it isn't on a disk. */
-  pathForFile(file: { readonly name: string }): string;
+  pathForFile(file: { readonly name: string }): Promise<string>;
 };

@@ -1,0 +1,101 @@
+import type { Device } from "node-hid";
+import type { ListedDevice } from "../../../shared/vexilo/device.ts";
+import type { HidAccess } from "../../hid/library.ts";
+import { boardTypeCommand, modelOf } from "./information.ts";
+import { createHidLink, type DeviceLink, type LinkEvents } from "./link.ts";
+import { TACTRA_APP_VID } from "./reports.ts";
+
+const BOOTLOADER_PID = 0xffff;
+/** The HID collection on which a frame's application takes commands. */
+const APP_CHANNEL = "col03";
+const mostDevices = 10;
+const probeWaitMs = 200;
+
+export interface Bootloader {
+  path: string;
+  /** Its USB release number, which is its version word. */
+  release: number;
+}
+
+/** The frames within reach. */
+export interface Frames {
+  createHidLink(path: string, events?: LinkEvents): DeviceLink;
+  /** The open device is listed under the given name, without being asked. */
+  listHidDevices(already: { path: string; name: string } | null): Promise<ListedDevice[]>;
+  /** Opens no device. Null when the system refuses its list, which is not the same as no bootloader. */
+  listBootloaders(): Promise<Bootloader[] | null>;
+}
+
+type Interface = Device & { path: string };
+
+const isBootloader = ({ vendorId, productId }: Interface) =>
+  vendorId === TACTRA_APP_VID && productId === BOOTLOADER_PID;
+
+const pathHasAppChannel = (path: string) => path.toLowerCase().includes(APP_CHANNEL);
+
+export const describeList = (devices: ListedDevice[]): string =>
+  `enumerated ${devices.length} device(s): ${devices.map(({ kind, path }) => `${kind} ${path}`).join("; ")}`;
+
+export function createFrames(hid: HidAccess, platform: NodeJS.Platform): Frames {
+  /** Only Windows gives each collection a path of its own. */
+  function isAppCandidate({ path, vendorId }: Interface): boolean {
+    const ofMaker = vendorId === TACTRA_APP_VID;
+    return platform === "win32" ? ofMaker && pathHasAppChannel(path) : ofMaker || pathHasAppChannel(path);
+  }
+
+  async function hidList(): Promise<Interface[] | null> {
+    try {
+      return (await hid.list()).filter((device): device is Interface => Boolean(device.path));
+    } catch (error) {
+      console.warn("[vexilo-hid] device list:", error);
+      return null;
+    }
+  }
+
+  /** Null for an interface that can't be opened or doesn't answer. */
+  async function probeBoardName(path: string): Promise<string | null> {
+    const link = createHidLink(hid, path);
+    try {
+      const reply = (await link.open()) ? await link.transact(boardTypeCommand(), probeWaitMs) : null;
+      return reply && modelOf(reply);
+    } catch (error) {
+      console.warn("[vexilo-hid] probe failed:", path, error);
+      return null;
+    } finally {
+      await link.close();
+    }
+  }
+
+  async function nameOf({ path, product }: Interface): Promise<string | null> {
+    const name = await probeBoardName(path);
+    return name === null ? null : name || product?.trim() || "Touch";
+  }
+
+  return {
+    createHidLink: (path, events) => createHidLink(hid, path, events),
+
+    async listHidDevices(already) {
+      const devices: ListedDevice[] = [];
+      const taken = new Set<string>();
+      for (const entry of (await hidList()) ?? []) {
+        if (devices.length === mostDevices) break;
+        const { path, vendorId, productId } = entry;
+        const kind = isBootloader(entry) ? "bootloader" : "app";
+        if (taken.has(path) || (kind === "app" && !isAppCandidate(entry))) continue;
+        taken.add(path);
+        const known = already?.path === path ? already.name : "";
+        const name = kind === "bootloader" ? "BootLoader" : known || (await nameOf(entry));
+        if (name !== null) devices.push({ no: devices.length + 1, name, path, kind, vendorId, productId });
+      }
+      console.log(`[vexilo-hid] ${describeList(devices)}`);
+      return devices;
+    },
+
+    async listBootloaders() {
+      const found = (await hidList())?.filter(isBootloader);
+      if (!found) return null;
+      const releases = new Map(found.map(({ path, release }) => [path, release ?? 0]));
+      return Array.from(releases, ([path, release]) => ({ path, release }));
+    },
+  };
+}
