@@ -9,11 +9,11 @@ import { startTool } from "./tool.ts";
 
 declare global {
   interface Window {
-    heard: unknown[];
+    told: unknown[];
   }
 }
 
-const heard = (page: Page) => page.evaluate(() => window.heard);
+const heard = (page: Page) => page.evaluate(() => window.told);
 const size = (page: Page) => page.evaluate(() => [innerWidth, innerHeight]);
 const query = (page: Page) => Object.fromEntries(new URL(page.url()).searchParams);
 const phase = (page: Page) => page.evaluate(async () => (await window.vexilo!.firm.status()).phase);
@@ -32,9 +32,9 @@ test("the tool takes the frames from the board and gives them back, also across 
 
   const connected = await tool.page.evaluate(async () => {
     const { device, column } = window.vexilo!;
-    window.heard = [];
-    device.onChanged(({ connected }) => window.heard.push(connected));
-    device.onReport((report) => window.heard.push(report));
+    window.told = [];
+    device.onChanged(({ connected }) => window.told.push(connected));
+    device.onReport((report) => window.told.push(report));
     const result = await device.redetect();
     await column.prep({ touchEn: false });
     await column.setLedOnOff(false);
@@ -48,8 +48,8 @@ test("the tool takes the frames from the board and gives them back, also across 
   expect(await frames.look(0)).toMatchObject({ touchEn: 0, ledOn: 0 });
 
   await board.evaluate(() => {
-    window.heard = [];
-    window.api!.onBoardsChanged(({ boards }) => window.heard.push(boards.map((card) => card.connected)));
+    window.told = [];
+    window.api!.onBoardsChanged(({ boards }) => window.told.push(boards.map((card) => card.connected)));
   });
   await tool.close();
   expect(await heard(board)).toEqual([[true]]);
@@ -58,7 +58,7 @@ test("the tool takes the frames from the board and gives them back, also across 
   const hasInk = () =>
     board.evaluate(() => {
       const surface = document.querySelector<HTMLCanvasElement>("canvas#dry")!.getContext("2d")!;
-      return surface.getImageData(600, 400, 700, 300).data.some(Boolean);
+      return surface.getImageData(0, 400, 1920, 300).data.some(Boolean);
     });
   expect(await hasInk()).toBe(false);
   await frames.draw(0, {
@@ -80,8 +80,8 @@ test("the tool takes the frames from the board and gives them back, also across 
   await frames.behave(0, { afterMs: 40 }, "fba002");
   await page.evaluate(async (path) => {
     const { device, firm } = window.vexilo!;
-    window.heard = [];
-    device.onChanged(({ connected }) => window.heard.push(connected));
+    window.told = [];
+    device.onChanged(({ connected }) => window.told.push(connected));
     await device.redetect();
     await firm.start(path);
   }, firmware);
@@ -113,9 +113,9 @@ test("with the simulator: the three windows, their language, their dialogs and a
     },
   });
   await page.evaluate(() => {
-    window.heard = [];
-    window.vexilo!.onDrawClosed(() => window.heard.push("draw"));
-    window.vexilo!.onCalibClosed((payload) => window.heard.push(payload));
+    window.told = [];
+    window.vexilo!.onDrawClosed(() => window.told.push("draw"));
+    window.vexilo!.onCalibClosed((payload) => window.told.push(payload));
   });
 
   await expect.poll(() => size(page)).toEqual([1600, 900]);
@@ -144,8 +144,8 @@ test("with the simulator: the three windows, their language, their dialogs and a
   await page.evaluate(() => window.vexilo!.openDrawWindow());
   const draw = await tool.drawPage();
   await draw.evaluate(() => {
-    window.heard = [];
-    window.vexilo!.onLanguageChange((payload) => window.heard.push(payload));
+    window.told = [];
+    window.vexilo!.onLanguageChange((payload) => window.told.push(payload));
   });
   await tool.setLanguage("zh");
   await expect.poll(() => heard(draw)).toContainEqual({ language: "zh" });

@@ -11,6 +11,7 @@
 
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import type { LanguageCode } from "../../src/shared/languages.ts";
 import type { FrameControls } from "../boards/frameHid.ts";
 import type { FrameTraits } from "../boards/simulatedFrame.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
@@ -20,7 +21,7 @@ export interface ToolOptions extends ProgramOptions {
   /** Without them the tool's simulator is switched on. */
   frames?: Partial<FrameTraits>[];
   uiTest?: boolean;
-  language?: string;
+  language?: LanguageCode;
 }
 
 export type Tool = Awaited<ReturnType<typeof startTool>>;
@@ -57,7 +58,7 @@ export async function startTool({ frames, uiTest, language, ...options }: ToolOp
     if (!answer?.ok) throw new Error(`The tool did not open: ${answer?.error}`);
     return loaded(/vexilo\/index\.html/);
   }
-  const setLanguage = (code: string) =>
+  const setLanguage = (code: LanguageCode) =>
     board.evaluate((language) => window.api?.saveConfig({ language }), code);
 
   if (language) await setLanguage(language);
