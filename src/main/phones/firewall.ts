@@ -1,5 +1,4 @@
-import { execFile } from "node:child_process";
-import { win32 } from "node:path";
+import { encoded, powerShell, runPowerShell, switches } from "../powerShell.ts";
 
 export interface FirewallHost {
   platform: NodeJS.Platform;
@@ -11,10 +10,7 @@ export interface FirewallHost {
 
 /** The script's exit code when the rule is missing and can't be added with the user's rights. */
 const needsElevation = 2;
-const powerShell = String.raw`System32\WindowsPowerShell\v1.0\powershell.exe`;
-const switches = ["-NoProfile", "-ExecutionPolicy", "Bypass", "-EncodedCommand"];
 
-const encoded = (text: string) => Buffer.from(text, "utf16le").toString("base64");
 /** An expression for a text that, whatever it holds, can't become code. */
 const data = (text: string) =>
   `[Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${encoded(text)}'))`;
@@ -67,22 +63,14 @@ try {
 } catch { exit 1 }
 `;
 
-function runPowerShell(args: string[], env: NodeJS.ProcessEnv): Promise<number> {
-  const file = win32.join(process.env.SystemRoot || "C:\\Windows", powerShell);
-  return new Promise((resolve) => {
-    const child = execFile(file, args, { env, windowsHide: true }, (error) =>
-      resolve(error ? (typeof error.code === "number" ? error.code : 1) : 0),
-    );
-    // PowerShell waits for the end of an input that is redirected.
-    child.stdin?.end();
-  });
-}
+const exitCodeOf = async (args: string[], env: NodeJS.ProcessEnv) =>
+  (await runPowerShell(args, { env })).code;
 
 /**
  * Answers `ensureLanFirewall`, which has Windows let phones in. It never fails: without the rule a service still starts,
  * and the next start asks again.
  */
-export function createFirewall({ platform, executable, ruleName, run = runPowerShell }: FirewallHost) {
+export function createFirewall({ platform, executable, ruleName, run = exitCodeOf }: FirewallHost) {
   let allowed = platform !== "win32";
   let attempt: Promise<void> | undefined;
 
