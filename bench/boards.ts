@@ -43,7 +43,7 @@ declare global {
 }
 
 /** Counts in the page what arrives from the boards and whether the next animation frame paints it. */
-const watchInput = (page: Page) =>
+export const watchInput = (page: Page) =>
   page.evaluate(() => {
     const seen = { frames: 0, gaps: 0, animationFrames: 0, late: 0 };
     window.seen = seen;

@@ -4,6 +4,7 @@ import { documentFigures, type Figure } from "./document.ts";
 import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
+import { meetingFigures } from "./meeting.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
 import { slideFigures } from "./slides.ts";
@@ -16,6 +17,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   replies: replyFigures,
   lesson: lessonFigures,
   aiWindow: aiWindowFigures,
+  meeting: meetingFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
 };

@@ -2,7 +2,8 @@ import { join } from "node:path";
 import { launch } from "./launch.mjs";
 import { installDependencies, root } from "./setup.mjs";
 
-// Starts the board with two simulated writing boards on which somebody writes.
+// Starts the board with two simulated writing boards on which somebody writes; "meeting" as the first argument
+// starts that edition.
 
 const outDir = join(root, "out/simulated-boards");
 
@@ -19,4 +20,9 @@ await build({
   },
 });
 const loaded = JSON.stringify(join(outDir, "demo.cjs"));
-await launch("classroom", process.argv.slice(2), { NODE_OPTIONS: `--require ${loaded}` });
+const args = process.argv.slice(2);
+const edition = args[0] === "meeting" ? "meeting" : "classroom";
+await launch(edition, args.slice(edition === "meeting" ? 1 : 0), {
+  NODE_OPTIONS: `--require ${loaded}`,
+  SIMULATED_EDITION: edition,
+});

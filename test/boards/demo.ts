@@ -4,8 +4,10 @@ import { SimulatedBoard } from "./simulatedBoard.ts";
 import { SimulatedHid } from "./simulatedHid.ts";
 
 // Loaded before the host: two boards side by side on which somebody writes, wipes and writes again.
+// In a meeting they wipe a little, collect the page, swipe to the new one and take another colour.
 
 const aspect = 16 / 9;
+const meeting = process.env.SIMULATED_EDITION === "meeting";
 
 const curve = (count: number, at: (share: number) => Point): Point[] =>
   Array.from({ length: count + 1 }, (_, index) => at(index / count));
@@ -45,7 +47,7 @@ const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve,
 
 async function write(board: SimulatedBoard, lesson: Point[][]) {
   for (const line of lesson) {
-    await draw(board, { line });
+    await draw(board, { line, size: meeting ? 8 : 30 });
     await pause(250);
   }
 }
@@ -58,12 +60,25 @@ const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
 Object.assign(createRequire(import.meta.url)("node-hid"), { devicesAsync, HIDAsync });
 process.env.HID_LISTING = "library";
 
+async function goOn(board: SimulatedBoard) {
+  const [newPage, color] = [3, 4];
+  await draw(board, { line: wiping.slice(0, 140), speed: 1.8, felt: true });
+  board.press(newPage);
+  await pause(3000);
+  await draw(board, { line: axes[1]!, size: 50 });
+  board.press(color);
+}
+
 async function teach() {
   for (;;) {
     await pause(1000);
     if (boards.some((board) => board.handles.size === 0)) continue;
     await Promise.all(boards.map((board, index) => write(board, lessons[index]!)));
     await pause(4000);
+    if (meeting) {
+      await goOn(boards[0]!);
+      continue;
+    }
     // In turn, since boards ignore what lands while one of them is wiped.
     for (const board of boards) await draw(board, { line: wiping, speed: 1.8, felt: true });
   }

@@ -1,5 +1,5 @@
 import { currentPage } from "../../document/pages.ts";
-import { sizeBitmap } from "../../document/zoom.ts";
+import { paintPageThumb } from "../../export/thumbnails.ts";
 import { element } from "../../ui/element.ts";
 import { createPageCollect } from "../../ui/pageCollect.ts";
 import { meetingPaper } from "../paper.ts";
@@ -16,25 +16,26 @@ export interface Collect {
 const widestShot = 1280;
 const landingTries = 5;
 
-export function createCollect({ doc, stage, size, view }: MeetingSurface, panel: ThumbPanel): Collect {
+export function createCollect({ doc, stage, size }: MeetingSurface, panel: ThumbPanel): Collect {
   const flyer = createPageCollect(stage);
   let frame = 0;
   /** The thumbnail, which stays empty until the picture has arrived. */
   let landing: HTMLElement | undefined;
 
-  /** From the layers, which show the page already; painting a full page anew would hold up the pens. */
   function renderShot(): HTMLCanvasElement {
+    const { width, height } = size();
     const shot = element("canvas");
-    const scale = Math.min(1, widestShot / size().width);
-    sizeBitmap(shot, size().width * scale, size().height * scale);
-    const surface = shot.getContext("2d")!;
-    surface.fillStyle = meetingPaper;
-    surface.fillRect(0, 0, shot.width, shot.height);
-    surface.imageSmoothingQuality = "high";
-    view.paintDry(currentPage(doc));
-    for (const layer of stage.querySelectorAll<HTMLCanvasElement>("#hl, #dry")) {
-      surface.drawImage(layer, 0, 0, shot.width, shot.height);
-    }
+    const scale = Math.min(1, widestShot / width);
+    paintPageThumb(
+      shot,
+      currentPage(doc),
+      meetingPaper,
+      "none",
+      width,
+      height,
+      width * scale,
+      height * scale,
+    );
     return shot;
   }
 

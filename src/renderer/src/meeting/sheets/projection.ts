@@ -32,7 +32,7 @@ export function projectionJobs(boards: readonly BoardCard[], chosen: ProjectionJ
 /** Shows the new positions at once, has the boards store them, and then shows what they say. */
 export async function applyProjection(
   api: Pick<BoardApi, "setBoardPosition">,
-  roster: BoardRoster,
+  roster: Pick<BoardRoster, "current" | "refresh" | "touch">,
   chosen: ProjectionJob,
 ): Promise<void> {
   const { boards } = roster.current();

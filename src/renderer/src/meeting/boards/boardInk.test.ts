@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { BoardCard, BoardFrame } from "../../../../shared/boards.ts";
+import { createDocument, createPage } from "../../document/pages.ts";
+import { createLiveInk } from "../../ink/liveInk.ts";
+import { createPenTool } from "../../ink/penTool.ts";
+import type { BoardView } from "../../ink/view.ts";
+import { createBoardRoster } from "../../writingBoards/roster.ts";
+import { livePage } from "../paper.ts";
+import { createMeetingInk } from "./boardInk.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("window", {});
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => setTimeout(paint, 16));
+  vi.stubGlobal("cancelAnimationFrame", clearTimeout);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const [pen, finger, eraser] = [10, 11, 121];
+
+/** One board of 1000 x 1000 mm on a canvas of as many dip, with a history page. */
+function setUp() {
+  const doc = { ...createDocument(), pageIndex: 1, pages: [createPage(), createPage()] };
+  const view = new Proxy({}, { get: () => () => {} }) as BoardView;
+  const board = { deviceIndex: 0, position: 5, widthMm: 1000, heightMm: 1000 } as BoardCard;
+  const rect = () => ({ x: 0, y: 0, w: 1000, h: 1000 });
+  const roster = createBoardRoster();
+  const state = { ready: true, editing: false, dialog: false, snipping: false, explaining: false };
+  const told: string[] = [];
+  let send = (_frame: BoardFrame) => {};
+  createMeetingInk({
+    api: {
+      onBoardsFrame(listener) {
+        send = listener;
+        return () => {};
+      },
+      onBoardsHull: () => () => {},
+    },
+    surface: {
+      doc,
+      view,
+      ink: createLiveInk({ pen: createPenTool(), doc, view, history: { remember() {} } }),
+      size: () => ({ width: 1000, height: 1000 }),
+      stage: { getBoundingClientRect: () => ({ left: 0, top: 46 }) } as HTMLElement,
+    },
+    roster,
+    layout: { find: () => (state.ready ? board : undefined), rect, letterbox: rect },
+    pages: {
+      showLive: () => Object.assign(doc, { pageIndex: 1 }),
+      turn: (direction) => told.push(`turn ${direction}`),
+      ...{ noteInk() {}, closeThumbs() {}, refreshThumbs() {} },
+    },
+    color: () => "#B71C1C",
+    editing: () => state.editing,
+    dialogOpen: () => state.dialog,
+    fingers: () => ({
+      snipping: () => state.snipping,
+      explaining: () => state.explaining,
+      feed: (_key, _x, y, pressed) => !pressed && told.push(`finger up at ${y}`),
+    }),
+    onEraseStart: () => told.push("erasing"),
+    onEraseEnd: (dirty) => told.push(`erased ${dirty}`),
+  });
+
+  function touch(contactId: number, size: number, x: number, y: number, pressed = true) {
+    const point = { contactId, pressed, x: x / 1000, y: y / 1000, width: 1, height: size, pressure: 0 };
+    send({ deviceIndex: 0, points: [point] });
+    vi.advanceTimersByTime(25);
+  }
+  function drag(contactId: number, size: number, dx: number, dy: number, lifts = true) {
+    for (let step = 0; step <= 10; step++)
+      touch(contactId, size, 500 + (dx * step) / 10, 500 + (dy * step) / 10);
+    if (lifts) touch(contactId, size, 500 + dx, 500 + dy, false);
+  }
+  return { doc, roster, state, told, touch, drag, strokes: () => livePage(doc).strokes };
+}
+
+test.each([
+  [10, 1, []],
+  [11, 0, ["turn 1"]],
+  [120, 0, ["turn 1"]],
+  [121, 0, ["erasing", "erased false"]],
+])("a contact of %i tenths of a mm", (size, strokes, told) => {
+  const page = setUp();
+  page.drag(0, size, 0, 200);
+  expect([page.strokes().length, page.told]).toEqual([strokes, told]);
+});
+
+test("a pen brings the live page back and stays a pen however it grows; a tap leaves a glass dot", () => {
+  const { doc, touch, strokes } = setUp();
+  doc.pageIndex = 0;
+  touch(0, pen, 100, 100);
+  touch(0, eraser, 200, 100, false);
+  touch(0, pen, 300, 300);
+  touch(0, pen, 300, 300, false);
+  expect(strokes()).toMatchObject([{ glass: true }, { glass: true, color: "#B71C1C", points: [{ x: 300 }] }]);
+  expect(strokes()[0]!.points.at(-1)).toMatchObject({ x: 200 });
+  expect(strokes()[0]).not.toHaveProperty("flat");
+  expect(doc.pages[0]!.strokes).toEqual([]);
+});
+
+test("of pen and eraser the later one stays muted until it lifts", () => {
+  const { touch, drag, strokes, told } = setUp();
+  touch(0, eraser, 50, 50);
+  touch(1, pen, 500, 500);
+  touch(0, eraser, 50, 50, false);
+  drag(1, pen, 200, 0);
+  expect(strokes()).toEqual([]);
+  drag(1, pen, 200, 0, false);
+  touch(0, eraser, 500, 500);
+  touch(1, pen, 700, 500, false);
+  drag(0, eraser, 200, 0);
+  expect([strokes().length, told.length]).toEqual([1, 2]);
+});
+
+test("an eraser leaves signatures whole", () => {
+  const { drag, strokes, told } = setUp();
+  drag(0, pen, 200, 0);
+  const signature = { ...strokes()[0]!, signClientId: "phone-0001" };
+  strokes().push(signature);
+  drag(0, 400, 200, 0);
+  expect([strokes(), told]).toEqual([[signature], ["erasing", "erased true"]]);
+});
+
+test("a swipe is 120 dip up or down, by the first finger, while no pen is down", () => {
+  const { touch, drag, told } = setUp();
+  drag(0, finger, 0, -119);
+  drag(0, finger, 200, 150);
+  touch(1, pen, 10, 10);
+  drag(0, finger, 0, 200);
+  touch(1, pen, 10, 10, false);
+  touch(2, finger, 10, 10);
+  drag(0, finger, 0, 200);
+  expect(told).toEqual([]);
+  vi.advanceTimersByTime(400);
+  drag(0, finger, 0, -120);
+  expect(told).toEqual(["turn -1"]);
+});
+
+test.each([
+  [{ dialog: true }, 1],
+  [{ ready: false }, 1],
+  [{ editing: true }, 0],
+  [{ snipping: true }, 0],
+])("%j ends the stroke under the pen, which leaves %i, and nothing writes on", (change, kept) => {
+  const { state, roster, drag, strokes } = setUp();
+  drag(0, pen, 200, 0, false);
+  Object.assign(state, change);
+  roster.touch();
+  drag(0, pen, 0, 200);
+  expect(strokes().map(({ points }) => points.at(-1)!.x)).toEqual(Array(kept).fill(700));
+});
+
+test.each([
+  [{ snipping: true }, 0],
+  [{ explaining: true }, 1],
+  [{ explaining: true, editing: true }, 0],
+])("with %j fingers are taken from the pages", (change, written) => {
+  const { state, drag, strokes, told } = setUp();
+  Object.assign(state, change);
+  drag(0, finger, 0, 200);
+  drag(0, pen, 0, 300);
+  expect([told, strokes().length]).toEqual([["finger up at 746"], written]);
+});

@@ -1,0 +1,204 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { keys, line, type Meeting, type Place, sizes, startMeeting } from "./meeting.ts";
+
+// One meeting from its beginning; each test goes on where the last one ended.
+
+let meeting: Meeting;
+beforeAll(async () => {
+  meeting = await startMeeting([{ position: 5 }, { position: 5 }], {
+    prepare({ userData }) {
+      const json = JSON.stringify({ Pages: [{ Strokes: [{ Points: [{ X: 1, Y: 1 }] }] }] });
+      writeFileSync(join(userData, "meeting-session.json"), JSON.stringify({ currentIndex: 0, json }));
+    },
+  });
+});
+afterAll(() => meeting.program.stop());
+
+const area = async (...part: number[]) => Math.round((await meeting.ink(...part)).area);
+const hint = (message: string) => meeting.page.locator("#hint").getByText(message).waitFor();
+const shows = (place: string) => expect.poll(meeting.status).toBe(`Recording · ${place}`);
+const tool = (name: string) => meeting.page.locator(`[data-tool=${name}]`);
+
+async function mouse(...places: Place[]) {
+  await meeting.page.mouse.move(...places[0]!);
+  await meeting.page.mouse.down();
+  for (const place of places.slice(1)) await meeting.page.mouse.move(...place, { steps: 3 });
+  await meeting.page.mouse.up();
+}
+
+test("the last meeting is declined, and an empty one gives no file", async () => {
+  const { page, program } = meeting;
+  await page.click("[data-choice=no]");
+  await expect.poll(() => existsSync(join(program.folders.userData, "meeting-session.json"))).toBe(false);
+  await meeting.press("save");
+  await page.getByText("There's nothing to export.").waitFor();
+  await page.click("[data-choice=ok]");
+});
+
+test("a fine contact writes at its tip and leaves glass ink with a point, a finger nothing, a broad one erases", async () => {
+  const { page, boards } = meeting;
+  await meeting.swipe(0, [0.2, 0.2], [0.4, 0.2]);
+  await boards.draw(0, { line: line([0.25, 0.5], [0.5, 0.5]), size: sizes.pen, speed: 0.3, stays: true });
+  const wet = () =>
+    page.evaluate(() => {
+      const tip = document.querySelector<HTMLCanvasElement>(".tip-float:not(.asleep)");
+      const { left, top } = tip?.getBoundingClientRect() ?? { left: 0, top: 0 };
+      return tip && [...tip.getContext("2d")!.getImageData(956 - left, 560 - top, 1, 1).data];
+    });
+  await expect.poll(wet).toEqual([41, 41, 41, 255]);
+  expect(await area()).toBe(0);
+  await meeting.write(0, [0.5, 0.5]);
+  await expect.poll(wet).toBe(null);
+  const { left, right, top, bottom } = await meeting.ink();
+  for (const off of [left - 500, right - 960, top - 514, bottom - 514]) expect(Math.abs(off)).toBeLessThan(4);
+  expect(await area(959, 0, 1)).toBeLessThan((await area(700, 0, 1)) / 2);
+
+  await meeting.wipe(1, [0.4, 0.4], [0.4, 0.6]);
+  await expect.poll(() => area(772, 0, 8)).toBe(0);
+  expect(await area(800, 0, 8)).toBeGreaterThan(0);
+});
+
+test("New Page flies into the panel, a pen brings the live page, a swipe turns back", async () => {
+  const { page } = meeting;
+  const first = await area();
+  const flight = page.waitForFunction(
+    () => document.querySelector(".page-collect:not([hidden])") && document.querySelector(".collect-hidden"),
+  );
+  await meeting.press("new-page");
+  await flight;
+  await shows("History page [1/2]");
+  await page.locator(".collect-hidden").waitFor({ state: "detached" });
+  await meeting.press("clear");
+  await hint("Only the live page can be cleared");
+
+  await meeting.write(1, [0.7, 0.8], [0.8, 0.8]);
+  await shows("Live page [2/2]");
+  await expect.poll(area).toBeGreaterThan(0);
+  expect(await area(0, 0, 1300)).toBe(0);
+  expect(await page.isVisible("#thumbs")).toBe(false);
+
+  await meeting.swipe(0, [0.5, 0.7], [0.5, 0.3]);
+  await shows("History page [1/2]");
+  await expect.poll(area).toBe(first);
+  await page.locator("#thumbs").waitFor({ state: "hidden" });
+});
+
+test("the boards' keys work, also from the desktop, and Clear takes two presses without ink between", async () => {
+  const { page, program, boards } = meeting;
+  await boards.press(0, keys.desktop);
+  await expect.poll(() => program.state(page)).toBe("minimized");
+  await boards.press(1, keys.next);
+  await shows("Live page [2/2]");
+  expect(await program.state(page)).toBe("fullscreen");
+
+  await boards.press(0, keys.clear);
+  await hint("Press Clear again");
+  await meeting.write(0, [0.1, 0.1], [0.15, 0.1]);
+  await page.locator("#hint").waitFor({ state: "hidden" });
+  await boards.press(0, keys.clear);
+  await hint("Press Clear again");
+  await boards.press(0, keys.clear);
+  await expect.poll(area).toBe(0);
+  await boards.press(0, keys.newPage);
+  await hint("Live page is new");
+
+  for (const lamp of [1, 4, 0]) {
+    await boards.press(0, keys.color);
+    await expect.poll(boards.lamps).toEqual([lamp, lamp]);
+  }
+});
+
+test("a board that becomes the left of a pair takes its ink along and sends the other one right", async () => {
+  const { page, boards } = meeting;
+  await meeting.write(0, [0.5, 0.5], [0.9, 0.5]);
+  await expect.poll(area).toBeGreaterThan(0);
+  await meeting.press("device");
+  await page.getByRole("button", { name: "Refresh devices" }).waitFor();
+  await page.getByText("Projection · Single, center").first().click();
+  await page.keyboard.press("Escape");
+  await page.getByText("Projection · Single, center").first().click();
+  await page.getByText("Pair, left").click();
+  await expect.poll(boards.positions).toEqual([1, 2]);
+  await page.getByText("Projection · Pair, right").waitFor();
+  await page.keyboard.press("Escape");
+  expect(await page.locator(".board-glass").count()).toBe(2);
+  const { left, right } = await meeting.ink();
+  for (const off of [left - 478, right - 856]) expect(Math.abs(off)).toBeLessThan(10);
+});
+
+test("editing changes a history page with the mouse while the boards rest, and undoes gesture by gesture", async () => {
+  const { page, boards } = meeting;
+  await boards.press(0, keys.prev);
+  await shows("History page [1/2]");
+  await meeting.press("edit");
+  const before = await area();
+  await meeting.write(0, [0.1, 0.1], [0.2, 0.1]);
+  await mouse([1200, 300], [1400, 300]);
+  expect(await meeting.status()).toBe("Editing ink [1/2]");
+  expect(await meeting.ink(1100)).toMatchObject({ top: 252, bottom: 255 });
+  const written = await area();
+
+  await tool("eraser").click();
+  await mouse([600, 560]);
+  expect(await area()).toBe(written);
+  await mouse([600, 200], [600, 900]);
+  expect(await area(560, 0, 80)).toBe(0);
+  for (const [name, expected] of [
+    ["undo", written],
+    ["undo", before],
+    ["redo", written],
+  ] as const) {
+    await tool(name).click();
+    await expect.poll(area).toBe(expected);
+  }
+
+  await boards.press(0, keys.next);
+  await expect.poll(meeting.status).toBe("Editing ink [2/2]");
+  expect(await tool("undo").isDisabled()).toBe(true);
+  const live = await area();
+  for (let press = 0; press < 2; press++) await boards.press(0, keys.clear);
+  await expect.poll(area).toBe(0);
+  await tool("undo").click();
+  await expect.poll(area).toBe(live);
+  await tool("done").click();
+  expect(await page.isVisible("#post-edit")).toBe(false);
+});
+
+test("the panel is dragged wider and deletes the history page in view", async () => {
+  const { page, program } = meeting;
+  await page.click("#status-page");
+  await mouse([275, 600], [900, 600]);
+  expect(await page.locator("#thumbs").boundingBox()).toMatchObject({ width: 480 });
+  await expect
+    .poll(() => readFileSync(join(program.folders.userData, "meeting-setup.json"), "utf8"))
+    .toContain("480");
+  await page.click(".thumb-card[data-index='0']");
+  await page.click(".thumb-delete:visible");
+  await page.click("[data-choice=ok]");
+  await shows("Live page [1/1]");
+  expect(await page.locator(".thumb-card").allInnerTexts()).toEqual(["Live page\n1"]);
+});
+
+test("settings count only after OK", async () => {
+  const { page } = meeting;
+  for (const way of ["Cancel", "OK"]) {
+    await meeting.press("settings");
+    await page.click(".lang-picker-trigger");
+    await page.click("[data-code=zh]");
+    await page.getByText("LAN service").click();
+    await page.fill("#share-folder", " ");
+    expect(await page.evaluate(() => window.api?.loadConfig())).toMatchObject({
+      language: "en",
+      shareMode: "cloud",
+    });
+    await page.getByRole("button", { name: way, exact: true }).click();
+  }
+  await page.locator("#exit-button").getByText("退出").waitFor();
+  expect(await meeting.status()).not.toContain("page");
+  expect(await page.evaluate(() => window.api?.loadConfig())).toMatchObject({
+    shareMode: "lan",
+    shareFolder: expect.stringMatching(/UserFile$/),
+  });
+});
