@@ -49,27 +49,30 @@ async function fullMeetingFigures(): Promise<Figure[]> {
   try {
     await page.click("[data-choice=yes]", { timeout: 120_000 });
     await page.getByText(`[1/${maxMeetingPages}]`).waitFor();
+    const line = Array.from({ length: 1200 }, (_, index) => ({
+      x: 0.1 + index / 1500 + 0.03 * Math.cos(index / 8),
+      y: 0.5 + 0.1 * Math.sin(index / 8),
+    }));
+    const write = () =>
+      Promise.all([0, 1].map((board) => boards.draw(board, { line, size: sizes.pen, speed: 2 })));
+    await watchInput(page);
+    await write();
+    // Before anything else asks for animation frames.
+    const { late } = await page.evaluate(() => window.seen);
     const framesDuring = await watchFrames(page);
+    const writing = await framesDuring(write);
+
     const longest: number[] = [];
     for (let round = 0; round < 7; round++) {
       const [frame] = await framesDuring(async () => {
         for (let turn = 0; turn < 2; turn++) {
-          await boards.press(0, keys.next);
+          await boards.press(0, keys.prev);
           await page.waitForTimeout(600);
         }
       });
       longest.push(frame!);
     }
 
-    await watchInput(page);
-    const line = Array.from({ length: 1200 }, (_, index) => ({
-      x: 0.1 + index / 1500 + 0.03 * Math.cos(index / 8),
-      y: 0.5 + 0.1 * Math.sin(index / 8),
-    }));
-    const writing = await framesDuring(() =>
-      Promise.all([0, 1].map((board) => boards.draw(board, { line, size: sizes.pen, speed: 2 }))),
-    );
-    const { late } = await page.evaluate(() => window.seen);
     return [
       // Of some rounds the best one: what else the machine does only ever adds.
       {

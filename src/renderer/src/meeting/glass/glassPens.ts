@@ -20,10 +20,13 @@ interface Writing {
   width: number;
   raw: Point[];
   packets: Packet[];
+  shown: StrokePoint[];
 }
 
 /** A pen that rests adds nothing to its way; squared dip. */
 const leastStepSquared = 0.0025;
+/** Only so many of the newest points still change their width, or every frame would paint the whole stroke anew. */
+const liveTail = 100;
 
 const sampleAt = ({ x, y }: Point): StrokePoint => ({ x, y, pressure: body });
 
@@ -40,7 +43,10 @@ export function createGlassPens(ink: LiveInk): GlassPens {
 
   ink.setWhileDrawing((key, points) => {
     const pen = pens.get(key);
-    return pen ? applySpeedPressure(points, pen.raw, pen.width) : points;
+    if (!pen) return points;
+    const settled = pen.shown.slice(0, -liveTail);
+    pen.shown = [...settled, ...applySpeedPressure(points, pen.raw, pen.width).slice(settled.length)];
+    return pen.shown;
   });
 
   ink.setBeforeCommit((key, stroke) => {
@@ -56,7 +62,7 @@ export function createGlassPens(ink: LiveInk): GlassPens {
   return {
     has: ink.has,
     down(key, at, pressure, color, width) {
-      pens.set(key, { color, width, raw: [], packets: [] });
+      pens.set(key, { color, width, raw: [], packets: [], shown: [] });
       note(key, at, pressure);
       ink.down(key, [sampleAt(at)], previewColor(color), width, "pen", [], width, "flat");
     },
