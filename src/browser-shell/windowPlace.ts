@@ -3,7 +3,7 @@ import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
-import { removeFrame } from "./x11.ts";
+import { listInTaskbar, removeFrame } from "./x11.ts";
 
 export interface Place {
   visible: boolean;
@@ -24,7 +24,7 @@ export interface WindowPlace {
 }
 
 /** Chromium doesn't tell when a person minimises or restores a window; this is how often to look. */
-const watchMs = { resting: 500, minimized: 200, moving: 40 };
+const watchMs = { resting: 1000, minimized: 200, moving: 40 };
 /** A window that hasn't changed after this never will. */
 const reachMs = 500;
 
@@ -55,6 +55,7 @@ export function createWindowPlace(
     session.on("Page.frameResized", () => watchIn(watchMs.moving));
     if (isAway(place)) await Promise.all([holdPageSize(), reach(windowId, "minimized")]);
     else await applyBounds(windowId);
+    if (isAway(place)) await updateTaskbar();
     return windowId;
   });
   // The window may close before it has its place.
@@ -98,6 +99,12 @@ export function createWindowPlace(
     await (await page).session.send("Emulation.clearDeviceMetricsOverride");
   }
 
+  /** Nobody may call up a window that is minimised only to be hidden. */
+  async function updateTaskbar(): Promise<void> {
+    const { windowName } = await page;
+    if (windowName) await listInTaskbar(windowName, place.visible);
+  }
+
   async function applyBounds(windowId: number): Promise<void> {
     const { x: left, y: top, width, height } = bounds;
     await browser.send("Browser.setContentsSize", { windowId, width, height });
@@ -115,6 +122,8 @@ export function createWindowPlace(
     const windowState = stateOf({ ...place, ...step });
     if (windowState !== applied) {
       const wasAway = applied === "minimized";
+      // Window managers refuse to minimise what isn't in the taskbar.
+      if (place.visible) await updateTaskbar();
       await holdPageSize();
       // Chromium goes from one special state to another only by way of the normal one.
       if ((await look(windowId)) !== "normal") await reach(windowId, "normal");
@@ -126,6 +135,7 @@ export function createWindowPlace(
       if (windowState === "normal" && !start.frame) await holdPageSize();
       else if (windowState !== "minimized" && start.frame) await releasePageSize();
     }
+    if (isAway(place)) await updateTaskbar();
     commit({ ...place, ...step });
     watchIn(watchMs.moving);
   }

@@ -8,7 +8,13 @@ interface Server {
   ofProcess(pid: number): number | undefined;
   setOwner(window: number, owner: number): void;
   setNumbers(window: number, property: string, numbers: number[]): void;
+  /** Asks the window manager to turn one of a window's states on or off. */
+  setState(window: number, state: string, on: boolean): void;
 }
+
+const clientMessage = 33;
+/** The events that a window manager listens for at the root. */
+const toManager = (1 << 19) | (1 << 20);
 
 async function connect(): Promise<Server | undefined> {
   if (process.platform !== "linux" || !process.env.DISPLAY) return undefined;
@@ -26,6 +32,18 @@ async function connect(): Promise<Server | undefined> {
   );
   const setTransient = x11.func("int XSetTransientForHint(void *display, ulong window, ulong owner)");
   const deleteProperty = x11.func("int XDeleteProperty(void *display, ulong window, ulong property)");
+  const message = koffi.struct({
+    type: "int",
+    serial: "ulong",
+    sent: "int",
+    display: "void *",
+    window: "ulong",
+    subject: "ulong",
+    bits: "int",
+    // Longer than a message's five numbers, to fill the size that all events share.
+    data: koffi.array("long", 24),
+  });
+  const sendEvent = x11.func("XSendEvent", "int", ["void *", "ulong", "int", "long", koffi.pointer(message)]);
   const free = x11.func("int XFree(void *data)");
   const sync = x11.func("int XSync(void *display, int discard)");
   // A window may be gone by the time it is asked, and without a handler that would end the program.
@@ -55,6 +73,17 @@ async function connect(): Promise<Server | undefined> {
     setOwner(window, owner) {
       if (owner) setTransient(display, window, owner);
       else deleteProperty(display, window, atom("WM_TRANSIENT_FOR"));
+      sync(display, 0);
+    },
+    setState(window, state, on) {
+      const data = [Number(on), atom(state)];
+      sendEvent(display, root, 0, toManager, {
+        type: clientMessage,
+        window,
+        subject: atom("_NET_WM_STATE"),
+        bits: 32,
+        data,
+      });
       sync(display, 0);
     },
     setNumbers(window, property, numbers) {
@@ -95,4 +124,10 @@ export async function setOwner(name: string | undefined, ownerName: string | und
   const x = name ? await server() : undefined;
   const window = name && x?.named(name);
   if (window) x?.setOwner(window, (ownerName && x.named(ownerName)) || 0);
+}
+
+export async function listInTaskbar(name: string, listed: boolean): Promise<void> {
+  const x = await server();
+  const window = x?.named(name);
+  if (window) x?.setState(window, "_NET_WM_STATE_SKIP_TASKBAR", !listed);
 }
