@@ -3,7 +3,7 @@ import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
-import { listInTaskbar, removeFrame } from "./x11.ts";
+import { listInTaskbar, removeFrame, setOwner } from "./x11.ts";
 
 export interface Place {
   visible: boolean;
@@ -124,6 +124,8 @@ export function createWindowPlace(
       const wasAway = applied === "minimized";
       // Window managers refuse to minimise what isn't in the taskbar.
       if (place.visible) await updateTaskbar();
+      // A window that is kept above another would take that one down with it.
+      if (isAway(place)) await setOwner((await page).windowName, undefined);
       await holdPageSize();
       // Chromium goes from one special state to another only by way of the normal one.
       if ((await look(windowId)) !== "normal") await reach(windowId, "normal");
