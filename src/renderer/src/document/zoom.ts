@@ -89,11 +89,11 @@ export function boardBox(layer: HTMLElement): { width: number; height: number } 
 }
 
 /** The part of the board that is in view, in dip; none while the layer has no size. */
-export function viewArea(layer: HTMLElement): { x: number; y: number; w: number; h: number } | undefined {
+export function viewArea(layer: HTMLElement): (Point & { width: number; height: number }) | undefined {
   const { width, height } = boardBox(layer);
   if (width < 1 || height < 1) return undefined;
   const { rx, ry, rw, rh } = mapping();
-  return rw > 1 && rh > 1 ? { x: rx, y: ry, w: rw, h: rh } : { x: 0, y: 0, w: width, h: height };
+  return rw > 1 && rh > 1 ? { x: rx, y: ry, width: rw, height: rh } : { x: 0, y: 0, width, height };
 }
 
 /** Takes an idle full-window layer out of the screen's composition. */

@@ -18,7 +18,7 @@ test.each([
 test("pictures fill centred rows, and shrink but never grow", () => {
   const small = { width: 100, height: 50 };
   const sizes = [small, { width: 2000, height: 1000 }, { width: 500, height: 2000 }, small];
-  expect(replyLayout({ x: 0, y: 0, w: 1920, h: 1080 }, sizes, false).pictures).toEqual([
+  expect(replyLayout({ x: 0, y: 0, width: 1920, height: 1080 }, sizes, false).pictures).toEqual([
     { centerX: 320, centerY: 270, ...small },
     { centerX: 960, centerY: 270, width: 624, height: 312 },
     { centerX: 1600, centerY: 270, width: 131, height: 524 },
@@ -27,7 +27,7 @@ test("pictures fill centred rows, and shrink but never grow", () => {
 });
 
 test("in a zoomed view the text goes under the pictures, or alone into the middle", () => {
-  const view = { x: 960, y: 500, w: 960, h: 500 };
+  const view = { x: 960, y: 500, width: 960, height: 500 };
   const layout = replyLayout(view, [{ width: 90, height: 900 }], true);
   expect(layout.pictures).toEqual([{ centerX: 1440, centerY: 620, width: 22.5, height: 225 }]);
   expect(layout.textCenter(100)).toEqual({ centerX: 1440, centerY: 740 + 15 + 50 });

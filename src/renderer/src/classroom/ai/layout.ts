@@ -38,30 +38,30 @@ export function menuPlace(box: Rect, menu: Size, window: Size, toolbarTop: numbe
 const pictureShare = 0.48;
 
 /** A reply's pictures in a grid whose rows are centred, and its text under them. */
-export function replyLayout(view: Rect, pictures: readonly Size[], withText: boolean) {
+export function replyLayout(view: Point & Size, pictures: readonly Size[], withText: boolean) {
   const count = pictures.length;
-  const area = withText ? { ...view, h: view.h * pictureShare } : view;
-  const gap = Math.min(16, view.w * 0.03, view.h * 0.03);
-  const columns = Math.max(1, Math.min(count, Math.ceil(Math.sqrt((count * area.w) / area.h))));
-  const cell = { w: area.w / columns, h: area.h / Math.max(1, Math.ceil(count / columns)) };
+  const area = withText ? { ...view, height: view.height * pictureShare } : view;
+  const gap = Math.min(16, view.width * 0.03, view.height * 0.03);
+  const columns = Math.max(1, Math.min(count, Math.ceil(Math.sqrt((count * area.width) / area.height))));
+  const cell = { width: area.width / columns, height: area.height / Math.max(1, Math.ceil(count / columns)) };
   const room = (side: number) => side - Math.min(gap, side / 2);
 
   return {
     pictures: pictures.map(({ width, height }, index) => {
       const row = Math.floor(index / columns);
       const inRow = Math.min(columns, count - row * columns);
-      const scale = Math.min(1, room(cell.w) / width, room(cell.h) / height);
+      const scale = Math.min(1, room(cell.width) / width, room(cell.height) / height);
       return {
-        centerX: area.x + (area.w - inRow * cell.w) / 2 + ((index % columns) + 0.5) * cell.w,
-        centerY: area.y + (row + 0.5) * cell.h,
+        centerX: area.x + (area.width - inRow * cell.width) / 2 + ((index % columns) + 0.5) * cell.width,
+        centerY: area.y + (row + 0.5) * cell.height,
         width: width * scale,
         height: height * scale,
       };
     }),
-    textWidth: clamp(view.w * 0.62, 80, 680),
+    textWidth: clamp(view.width * 0.62, 80, 680),
     textCenter: (height: number) => ({
-      centerX: view.x + view.w / 2,
-      centerY: count > 0 ? area.y + area.h + gap + height / 2 : view.y + view.h / 2,
+      centerX: view.x + view.width / 2,
+      centerY: count > 0 ? area.y + area.height + gap + height / 2 : view.y + view.height / 2,
     }),
   };
 }

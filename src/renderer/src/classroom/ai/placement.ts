@@ -1,15 +1,12 @@
 import type { AiPlacementResult, AiReply, ReplyImage } from "../../../../shared/ai.ts";
 import { formatBoardText, removeInsertedImageLinks } from "../../../../shared/boardText/index.ts";
 import { maxReplyImages } from "../../../../shared/chatScripts.ts";
-import { newTextColor } from "../../document/color.ts";
 import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
-import { defaultFont } from "../../document/textLayout.ts";
-import { shrinkToLongestLine } from "../../document/texts.ts";
+import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { pngFromUpload, rawBase64 } from "../../export/png.ts";
-import { textFontFamily } from "../../language.ts";
 import { replyLayout } from "./layout.ts";
 
 export interface AiSessionHost {
@@ -71,16 +68,13 @@ export async function placeAiReply(
   let text: PageText | undefined;
   if (words) {
     const fitted = shrinkToLongestLine({
-      ...newItem(),
       text: words,
       centerX: 0,
       centerY: 0,
       width: layout.textWidth,
       height: 96,
-      fontFamily: textFontFamily(),
-      fontSize: defaultFont,
-      fontBold: false,
-      color: newTextColor(page, host.boardColor()),
+      ...newTextLook(page, host.boardColor()),
+      ...newItem(),
     });
     text = { ...fitted, ...layout.textCenter(fitted.height) };
     page.texts.push(text);

@@ -4,7 +4,7 @@ import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
-import { boardBox, boardZoom } from "../../document/zoom.ts";
+import { viewArea } from "../../document/zoom.ts";
 import { pngFromUpload } from "../../export/png.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
 
@@ -18,16 +18,6 @@ export interface ArrivalsHost {
   /** The page's preview. */
   refresh(): void;
   selectImage(item: PageImage): void;
-}
-
-/** What shows of the board; null while it has no size. */
-export function visibleArea(board: HTMLElement): Area | null {
-  const { width, height } = boardBox(board);
-  if (width < 1 || height < 1) return null;
-  const zoom = boardZoom();
-  return zoom && zoom.scale > 0 && zoom.rw > 1 && zoom.rh > 1
-    ? { x: zoom.rx, y: zoom.ry, width: zoom.rw, height: zoom.rh }
-    : { x: 0, y: 0, width, height };
 }
 
 /** Puts what phones send on the page in view, in the order of arrival, each where the others have left room. */
@@ -44,7 +34,7 @@ export function createArrivals(host: ArrivalsHost) {
   }
 
   function insertText(sent: string): void {
-    const area = visibleArea(host.board);
+    const area = viewArea(host.board);
     const text = sent.trim().slice(0, maxTextLength);
     if (!area || !text) return;
     history.remember(doc);
@@ -65,7 +55,7 @@ export function createArrivals(host: ArrivalsHost) {
 
   async function insertImage(base64: string): Promise<void> {
     const png = await pngFromUpload(base64);
-    const area = visibleArea(host.board);
+    const area = viewArea(host.board);
     if (!png || !area) return;
     const scale = Math.min(1, (0.5 * area.width) / png.width, (0.5 * area.height) / png.height);
     const size = { width: png.width * scale, height: png.height * scale };

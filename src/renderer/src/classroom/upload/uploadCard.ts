@@ -1,9 +1,10 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { LinkFailure } from "../../../../shared/phone.ts";
+import { viewArea } from "../../document/zoom.ts";
 import { uploadCopy } from "../../phones/pageCopies.ts";
 import { createQrCard, placeAboveToolbar } from "../../phones/qrCard.ts";
 import { notify } from "../../ui/notice.ts";
-import { type ArrivalsHost, createArrivals, visibleArea } from "./arrivals.ts";
+import { type ArrivalsHost, createArrivals } from "./arrivals.ts";
 import { createFileNews } from "./fileNews.ts";
 
 export interface UploadCardHost extends ArrivalsHost {
@@ -68,8 +69,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
     async start() {
       if (starting || card.isShown()) return;
       const notice = { title: "upload.title", button: "dialog.ok" } as const;
-      if (!visibleArea(host.board))
-        return notify("upload.unavailable_canvas", { ...notice, mark: "warning" });
+      if (!viewArea(host.board)) return notify("upload.unavailable_canvas", { ...notice, mark: "warning" });
       starting = true;
       const failure = await open().catch((): LinkFailure => "lan");
       starting = false;
