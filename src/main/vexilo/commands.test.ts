@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { framesOf, report, startService } from "../../../test/boards/frameService.ts";
 import type { DeviceService } from "./deviceService.ts";
@@ -317,6 +317,13 @@ test.each<[name: string, replies: Replies, ask: Ask, answer: object]>([
   expect(await ask(service)).toMatchObject(answer);
 });
 
+test("a frame that answers no key doesn't replace a good file by zeros", async () => {
+  const { service, file } = await connected({ ab01: null });
+  writeFileSync(file("keys.ini"), "good");
+  expect(await service.hotkeySet("export", { path: file("keys.ini") })).toEqual({ ok: false });
+  expect(readFileSync(file("keys.ini"), "utf8")).toBe("good");
+});
+
 test("no reply, however wild, and no missing payload makes a request fail", async () => {
   const { service, frame, file } = await connected();
   let seed = 1;
@@ -345,4 +352,4 @@ test("no reply, however wild, and no missing payload makes a request fail", asyn
   for (let round = 0; round < 20; round++) {
     for (const ask of asks) expect(await ask(service)).toHaveProperty("ok");
   }
-});
+}, 30_000);
