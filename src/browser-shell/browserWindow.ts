@@ -147,10 +147,12 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   async #stayAboveFirst(): Promise<void> {
     const [first = this] = openWindows;
     const [own, below] = await Promise.all([this.#page, first.#page]);
-    if (own !== below && own.windowName && below.windowName) await setOwner(own.windowName, below.windowName);
+    if (own !== below) await setOwner(own.windowName, below.windowName);
   }
 
   hide(): void {
+    // A window manager would minimise its owner with it.
+    this.#page.then(({ windowName }) => setOwner(windowName, undefined)).catch(() => {});
     this.#place.change({ visible: false });
   }
 
