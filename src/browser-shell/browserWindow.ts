@@ -148,6 +148,9 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     const [first = this] = openWindows;
     const [own, below] = await Promise.all([this.#page, first.#page]);
     if (own !== below) await setOwner(own.windowName, below.windowName);
+    // Chromium gives the focus to every window that it shows.
+    await this.#place.settled();
+    if (own.windowName && first.isVisible()) first.focus();
   }
 
   hide(): void {

@@ -19,6 +19,8 @@ export interface WindowPlace {
   sized: Promise<unknown>;
   /** Takes effect a little later, as on any desktop; only being shown or hidden counts at once. */
   change(step: Partial<Place>): void;
+  /** After the changes that were asked for so far. */
+  settled(): Promise<unknown>;
   move(bounds: Rectangle): void;
   stop(): void;
 }
@@ -178,6 +180,7 @@ export function createWindowPlace(
     now: () => place,
     bounds: () => (place.fullScreen || place.maximized ? spread : bounds),
     sized: work,
+    settled: () => work,
     change({ visible = place.visible, ...step }) {
       enqueue((windowId) => put(windowId, step));
       commit({ ...place, visible });

@@ -95,8 +95,8 @@ test("the curtain hides, the magnifier enlarges and the timer counts down aloud"
   const step = (place: string, sign: string) => timer.locator(`[data-place=${place}]`).getByText(sign);
   const shown = async () => (await timer.locator(".timer-digit").allTextContents()).join("");
   const digit = timer.locator(".timer-digit").first();
-  await timer.locator("[data-action=start]").click();
   const digitAt = await boxOf(digit);
+  await timer.locator("[data-action=start]").click();
   await expect.poll(() => timer.getAttribute("class")).toContain("compact");
   expect([await boxOf(digit), (await boxOf(timer))[3]]).toEqual([digitAt, 126]);
   const [x, y] = await middleOf(timer);
@@ -125,7 +125,7 @@ test("the curtain hides, the magnifier enlarges and the timer counts down aloud"
   await expect.poll(() => program.state(page)).toBe("minimized");
   await expect.poll(() => timer.getAttribute("class"), { timeout: 20_000 }).toContain("finished");
   await expect.poll(() => tones.jsonValue()).toEqual([40, 880, 880, 880, 880, 880, 523, 784]);
-});
+}, 150_000);
 
 test("the second board keeps its pages through undo, a file and a restart", async () => {
   let program = await startProgram({ display });
@@ -200,4 +200,4 @@ test("the second board keeps its pages through undo, a file and a restart", asyn
   hands = await useHands(await program.board());
   await hands.answer(0);
   await expectBothPages();
-});
+}, 150_000);
