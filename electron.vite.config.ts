@@ -1,6 +1,6 @@
 import { resolve } from "node:path";
 import { defineConfig } from "electron-vite";
-import { bundledText } from "./scripts/bundled-text.mjs";
+import { bundledText, quietChecks } from "./scripts/bundled-text.mjs";
 import { pdfAssets } from "./scripts/pdf-assets.mjs";
 
 const preload = (name: string) => resolve(import.meta.dirname, "src/preload", name);
@@ -12,7 +12,9 @@ const buildStamp = new Date().toLocaleString("sv").replace(" ", "T");
 export default defineConfig({
   main: {
     plugins: [bundledText()],
-    build: { rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts") } },
+    build: {
+      rollupOptions: { input: resolve(import.meta.dirname, "src/main/index.ts"), checks: quietChecks },
+    },
   },
   preload: {
     build: {

@@ -5,6 +5,7 @@ import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
 import { meetingFigures } from "./meeting.ts";
+import { phoneFigures } from "./phones.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
 import { slideFigures } from "./slides.ts";
@@ -20,6 +21,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   meeting: meetingFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
+  phones: phoneFigures,
 };
 
 /** Prints the figures of the named groups, else of all; false when one is over its limit. */

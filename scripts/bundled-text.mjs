@@ -2,6 +2,9 @@ import { build } from "vite";
 
 const query = "?bundled";
 
+/** Builds within a build take their time, which the bundler would report as a slow plugin. */
+export const quietChecks = { bundlerTimings: false };
+
 /**
  * Lets the host import code for pages that can load no file of ours, such as a phone's or a chat service's:
  * `import script from "./pad.ts?bundled"` is the module with all that it imports as one text. Run, that text leaves the
@@ -35,9 +38,8 @@ async function bundle(entry) {
       write: false,
       // Phones keep their browsers for years.
       target: ["es2020", "safari14", "chrome87"],
-      ...(styles
-        ? { rollupOptions: { input: entry } }
-        : { lib: { entry, name: "bundled", formats: ["iife"] } }),
+      rollupOptions: { ...(styles ? { input: entry } : {}), checks: quietChecks },
+      ...(styles ? {} : { lib: { entry, name: "bundled", formats: ["iife"] } }),
     },
   });
   const files = [built].flat().flatMap((result) => ("output" in result ? result.output : []));

@@ -164,6 +164,8 @@ export const maxTextLength = 4000;
 
 export type UploadItem =
   | { kind: "image"; base64: string }
+  /** A large picture comes in parts, so that pens needn't wait for it; "image" brings the last of them. */
+  | { kind: "image-part"; base64: string }
   | { kind: "text"; text: string }
   | { kind: "file"; name: string; folder: string }
   | { kind: "file-error" }

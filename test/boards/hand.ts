@@ -93,14 +93,17 @@ function loops(id: number, frame: number): Contact {
 
 /**
  * The boards report six writing hands each, 200 times a second. The height of the first contact counts the frames,
- * from 1 to 100 and on from 1.
+ * from 1 to 100 and on from 1. Answers the longest time in ms that a frame had to wait for the process.
  */
-export async function rush(boards: readonly SimulatedBoard[], seconds: number): Promise<void> {
+export async function rush(boards: readonly SimulatedBoard[], seconds: number): Promise<number> {
   const start = performance.now();
+  let longestWait = 0;
   for (let frame = 0; frame < (seconds * 1000) / frameMs; frame++) {
+    longestWait = Math.max(longestWait, performance.now() - start - frame * frameMs);
     const [first, ...others] = Array.from({ length: hands }, (_, id) => loops(id, frame));
     for (const board of boards) board.touch([{ ...first!, height: 1 + (frame % 100) }, ...others]);
     const ahead = start + (frame + 1) * frameMs - performance.now();
     if (ahead > 1) await wait(ahead);
   }
+  return longestWait;
 }

@@ -61,7 +61,7 @@ describe("sharing", () => {
   });
 
   test("through the relay each failure has its reason, and no PDF ends the share before", async () => {
-    const { start, stop, share, relay } = await startServices({ pascalCase: true });
+    const { start, stop, share, relay, places } = await startServices({ pascalCase: true });
     const before = linkOf(await start.share());
     expect(await share.startShare(new Uint8Array(), "a.pdf", "lan")).toEqual(refusal("empty"));
     expect(await isDead(before)).toBe(true);
@@ -84,6 +84,8 @@ describe("sharing", () => {
     expect(await share.probeShare("cloud")).toBeNull();
     relay.trouble["GET /"] = "drop";
     expect(await share.probeShare("cloud")).toBe("unreachable");
+    expect(await start.share("cloud")).toEqual(refusal("unreachable"));
+    places.shareBaseUrl = () => "";
     expect(await start.share("cloud")).toEqual(refusal("unreachable"));
   });
 

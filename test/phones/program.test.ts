@@ -14,7 +14,7 @@ import { blackPng, connectTo, isDead, linkOf, onLoopback, statusOf, watch } from
 
 let phones: Phones;
 beforeAll(async () => {
-  setLanguage("en");
+  await setLanguage("en");
   phones = await startPhones();
 });
 afterAll(() => phones.close());
@@ -81,7 +81,7 @@ onNetwork("a class gets the board as a PDF, and sends a photo, a text and files 
   await phone.choose("camera", {
     name: "photo.jpg",
     mimeType: "image/jpeg",
-    buffer: Buffer.from(photo.split(",")[1]!, "base64"),
+    buffer: Buffer.concat([Buffer.from(photo.split(",")[1]!, "base64")], 2 ** 20),
   });
   await expect.poll(async () => (await painted(board, [0, 0, 0])) / (720 * 540)).toBeCloseTo(1, 1);
   await hands.press("undo");
@@ -138,6 +138,13 @@ onNetwork("a meeting's end reaches viewers and relay, and a silent phone doesn't
   onTestFinished(relay.close);
   const program = await startWith({ CloudShareBaseUrl: relay.url }, { edition: "meeting" });
   const board = await program.board();
+  const hands = await useHands(board);
+  relay.trouble["GET /"] = "stall";
+  await hands.press("share");
+  await board.locator("#share-wait-card").waitFor();
+  await board.keyboard.press("Escape");
+  expect(await board.locator("#share-wait").isVisible()).toBe(false);
+
   const startLive = async (mode: "lan" | "cloud") =>
     linkOf(
       await board.evaluate(([mode, copy]) => window.api?.liveStart(mode, "en", copy), [

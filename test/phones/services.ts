@@ -18,7 +18,7 @@ import { startRelay } from "./relay.ts";
 export const pdf = Buffer.from("%PDF-1.7 board");
 
 export async function startServices({ language = "en", pascalCase = false } = {}) {
-  setLanguage(language);
+  await setLanguage(language);
   const home = mkdtempSync(join(tmpdir(), "phones-"));
   const folder = join(home, "UserFile");
   const relay = await startRelay({ pascalCase });

@@ -87,6 +87,12 @@ export function rawServer(service: RawService): Server {
   });
 }
 
+/** Node would read megabytes from each connection in one go, and with many phones the pens would wait for that. */
+function breathe(socket: Socket): void {
+  socket.pause();
+  setImmediate(() => socket.resume());
+}
+
 function readBody(socket: Socket, begun: Buffer, length: number): Promise<Buffer | null> {
   // The system gives it memory only as it is filled, so a false length costs nothing.
   const body = Buffer.allocUnsafe(length);
@@ -95,6 +101,7 @@ function readBody(socket: Socket, begun: Buffer, length: number): Promise<Buffer
     function take(chunk: Buffer): void {
       filled += chunk.copy(body, filled);
       if (filled === length) settle(body);
+      else breathe(socket);
     }
     const broken = () => settle(null);
     function settle(whole: Buffer | null): void {

@@ -18,8 +18,10 @@ import { sanitizeFileName, saveBeside } from "./uploadedFile.ts";
 import { judgeHead, refuse } from "./uploadRequest.ts";
 
 const sessionMs = 300_000;
-/** After each picture the way to the page is left to the pens for a moment. */
-const picturePauseMs = 20;
+/** A multiple of three, so that the parts' texts join up. */
+const partBytes = 3 * 2 ** 17;
+/** After each part the way to the page is left to the pens for a moment. */
+const partPauseMs = 2;
 const accepted: Reply = { status: 200, type: jsonType, body: Buffer.from('{"ok":true}') };
 
 /** The page that asked last: its texts, and the way to it. */
@@ -67,8 +69,12 @@ export function createUploadService(places: Places) {
     if (!(await imageOk(body))) return refuse("errInvalidImage", session.asker.copy);
     // The phone was cut off while its picture waited, and has been told that it failed.
     if (link.current()?.session !== session) return refuse("expiredMessage", session.asker.copy);
-    session.asker.tell({ kind: "image", base64: body.toString("base64") });
-    await pause(picturePauseMs);
+    const { tell } = session.asker;
+    for (let start = 0; start < body.length; start += partBytes) {
+      const end = start + partBytes;
+      tell({ kind: end < body.length ? "image-part" : "image", base64: body.toString("base64", start, end) });
+      await pause(partPauseMs);
+    }
     return accepted;
   }
 

@@ -1,5 +1,6 @@
-import { mkdir, open, rm } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { ensureFolder } from "../files/folders.ts";
 
 /** Windows takes these for devices, whatever follows the first dot. */
 const deviceName = /^(con|prn|aux|nul|com\d|lpt\d) *(\.|$)/i;
@@ -23,7 +24,7 @@ export function sanitizeFileName(given: string): string {
 
 /** Saves under the name, or under "name (1)" and so on where that is taken, and answers which it was. */
 export async function saveBeside(folder: string, name: string, bytes: Uint8Array): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  await ensureFolder(folder);
   const extension = extname(name);
   const stem = name.slice(0, name.length - extension.length);
   for (let number = 0; ; number++) {

@@ -4,7 +4,7 @@ import { uploadCopy } from "../../renderer/src/phones/pageCopies.ts";
 import { type Outcome, sendImages } from "./batch.ts";
 
 async function send(files: File[], outcomes: Outcome[] = []) {
-  setLanguage("en");
+  await setLanguage("en");
   const types: (string | undefined)[] = [];
   const said: string[] = [];
   async function post(_body: unknown, headers: Record<string, string>): Promise<Outcome> {

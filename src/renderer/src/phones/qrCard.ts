@@ -9,6 +9,7 @@ import type { ShareMode } from "../../../shared/config.ts";
 import { applyTexts, type MessageKey } from "../language.ts";
 import { iconButton } from "../ui/controls.ts";
 import { element } from "../ui/element.ts";
+import { keepWithin } from "../ui/place.ts";
 import { pointerDrag } from "../ui/pointerDrag.ts";
 import "./qrCard.css";
 import { paintQr } from "./qrCode.ts";
@@ -82,11 +83,10 @@ export function createQrCard(options: QrCardOptions): QrCard {
   });
 
   function moveTo(right: number, bottom: number): void {
-    const within = (offset: number, room: number) => Math.max(0, Math.min(offset, room));
     placeCard(
       card,
-      within(right, window.innerWidth - card.offsetWidth),
-      within(bottom, window.innerHeight - card.offsetHeight),
+      keepWithin(right, card.offsetWidth, window.innerWidth),
+      keepWithin(bottom, card.offsetHeight, window.innerHeight),
     );
   }
 

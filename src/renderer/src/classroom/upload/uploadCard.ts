@@ -38,6 +38,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
     },
     close: () => void close(),
   });
+  const imageParts: string[] = [];
   let starting = false;
 
   async function close(): Promise<void> {
@@ -59,7 +60,8 @@ export function createUpload(host: UploadCardHost): UploadCard {
   api.onUpload((item) => {
     if (item.kind === "closed") card.hide();
     else if (item.kind === "text") arrivals.text(item.text);
-    else if (item.kind === "image") arrivals.image(item.base64);
+    else if (item.kind === "image-part") imageParts.push(item.base64);
+    else if (item.kind === "image") arrivals.image([...imageParts.splice(0), item.base64].join(""));
     else if (item.kind === "file") files.saved(item.name, item.folder);
     else void files.failed();
   });
