@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
 import { setLanguage, text } from "../../src/renderer/src/language.ts";
 import { signPageCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { startMeeting } from "../meeting/meeting.ts";
 import { useHands } from "../support/hands.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
@@ -22,12 +23,11 @@ afterAll(() => phones.close());
 /** A computer without a network makes no links. */
 const onNetwork = test.runIf(primaryLanIpv4());
 
-const startWith = (config: object, options: ProgramOptions = {}) =>
-  startProgram({
-    ...options,
-    prepare: ({ userData }) =>
-      writeFileSync(join(userData, "config.json"), JSON.stringify({ Language: "en", ...config })),
-  });
+const configured = (config: object): ProgramOptions => ({
+  prepare: ({ userData }) =>
+    writeFileSync(join(userData, "config.json"), JSON.stringify({ Language: "en", ...config })),
+});
+const startWith = (config: object) => startProgram(configured(config));
 
 const prompt = (board: Page) => board.locator("#prompt-backdrop p").innerText();
 
@@ -133,17 +133,24 @@ test("a share through the relay can be given up, and one that fails leaves no ca
   expect(await board.locator("#share-qr, #share-wait").filter({ visible: true }).count()).toBe(0);
 });
 
-onNetwork("a meeting's end reaches viewers and relay, and a silent phone doesn't hold it up", async () => {
+onNetwork("a meeting is shared; its end reaches viewers and relay past a silent phone", async () => {
   const relay = await startRelay();
   onTestFinished(relay.close);
-  const program = await startWith({ CloudShareBaseUrl: relay.url }, { edition: "meeting" });
-  const board = await program.board();
-  const hands = await useHands(board);
-  relay.trouble["GET /"] = "stall";
-  await hands.press("share");
-  await board.locator("#share-wait-card").waitFor();
+  const meeting = await startMeeting([{ position: 5 }], configured({ CloudShareBaseUrl: relay.url }));
+  const { program, page: board } = meeting;
+  await meeting.press("share");
+  expect(await prompt(board)).toBe(text("message.export_no_content"));
   await board.keyboard.press("Escape");
-  expect(await board.locator("#share-wait").isVisible()).toBe(false);
+
+  await meeting.write(0, [0.2, 0.5], [0.4, 0.5]);
+  await expect.poll(async () => (await meeting.ink()).area).toBeGreaterThan(0);
+  relay.trouble["POST /share"] = "stall";
+  await meeting.press("share");
+  await expect.poll(() => relay.heard).toContain("POST /share");
+  await board.keyboard.press("Escape");
+  relay.trouble["POST /share"] = undefined;
+  await meeting.press("share");
+  expect(await statusOf(await scan(board.locator("#share-qr-code")))).toBe(200);
 
   const startLive = async (mode: "lan" | "cloud") =>
     linkOf(
