@@ -53,14 +53,16 @@ async function fullMeetingFigures(): Promise<Figure[]> {
       x: 0.1 + index / 1500 + 0.03 * Math.cos(index / 8),
       y: 0.5 + 0.1 * Math.sin(index / 8),
     }));
-    const write = () =>
-      Promise.all([0, 1].map((board) => boards.draw(board, { line, size: sizes.pen, speed: 2 })));
+    const devtools = await page.context().newCDPSession(page);
+    // The thread's own time, to which a busy machine adds little.
+    await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
     await watchInput(page);
-    await write();
+    await Promise.all([0, 1].map((board) => boards.draw(board, { line, size: sizes.pen, speed: 2 })));
+    const { metrics } = await devtools.send("Performance.getMetrics");
+    const workMs = 1000 * metrics.find(({ name }) => name === "TaskDuration")!.value;
     // Before anything else asks for animation frames.
-    const { late } = await page.evaluate(() => window.seen);
+    const { late, frames } = await page.evaluate(() => window.seen);
     const framesDuring = await watchFrames(page);
-    const writing = await framesDuring(write);
 
     const longest: number[] = [];
     for (let round = 0; round < 7; round++) {
@@ -82,7 +84,12 @@ async function fullMeetingFigures(): Promise<Figure[]> {
         atMost: 50,
       },
       { name: "two boards write: animation frames without the newest ink", value: late, unit: "", atMost: 0 },
-      { name: "their frames in the median", value: writing[writing.length >> 1]!, unit: "ms", atMost: 20 },
+      {
+        name: "the page's work for a sixtieth of a second of that",
+        value: (workMs / frames) * (400 / 60),
+        unit: "ms",
+        atMost: 8,
+      },
     ];
   } finally {
     await program.stop();

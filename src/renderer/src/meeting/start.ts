@@ -268,9 +268,9 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     desktop.enter();
   }
 
-  function applyConfig(config: Pick<AppConfig, "language" | "shareMode">): void {
+  async function applyConfig(config: Pick<AppConfig, "language" | "shareMode">): Promise<void> {
     shareMode = config.shareMode;
-    setLanguage(config.language);
+    await setLanguage(config.language);
     applyTexts(document);
     postEdit.sync();
     paint();
@@ -282,7 +282,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   // In device pixels, so that a move to a display of another density counts too.
   new ResizeObserver(fitStage).observe(stage, { box: "device-pixel-content-box" });
 
-  applyConfig(await api.loadConfig().catch(() => ({ language: "zh", shareMode }) as const));
+  await applyConfig(await api.loadConfig().catch(() => ({ language: "zh", shareMode }) as const));
   fitStage();
   roster.refresh().catch(() => {});
   await session.start();

@@ -29,7 +29,13 @@ export function settingsSheet(
     ["cloud", "settings.share_mode_internet"],
   ]);
   const models = textButton("meeting.settings.custom_model", () => openAiModels?.());
-  const folder = element("input", { id: "share-folder", type: "text", dir: "ltr", spellcheck: "false" });
+  const folder = element("input", {
+    id: "share-folder",
+    class: "text-field",
+    type: "text",
+    dir: "ltr",
+    spellcheck: "false",
+  });
   startup.input.checked = config.runAtStartup;
   network.value = config.shareMode;
   models.disabled = !openAiModels;
