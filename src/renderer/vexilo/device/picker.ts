@@ -1,0 +1,81 @@
+import type { DeviceEntry } from "../../../shared/vexilo/device.ts";
+import { button } from "../ui/controls.ts";
+import { element, place } from "../ui/dom.ts";
+import { dialogParts, layers, pushLayer } from "../ui/layers.ts";
+import { connectByPath, listDevices, redetect } from "./session.ts";
+import "./picker.css";
+
+type Row = Pick<DeviceEntry, "name" | "path">;
+
+const dialogClass = "dlg-devices";
+const samplePath = (instance: string) =>
+  `\\\\?\\HID#VID_1101&PID_0060&Col03#${instance}#{4d1e55b2-f16f-11cf-88cb-001111000030}`;
+const sampleRows: Row[] = [
+  { name: "Orvanta-65", path: samplePath("6&5d83a0&0&0002") },
+  { name: "T7-VX65-32T", path: samplePath("9&321f3819&1&0002") },
+];
+
+function showPicker(rows: readonly Row[]): void {
+  // Listing takes a moment, in which the button can be pressed again.
+  if (layers.some(({ spec }) => spec.dialogClass === dialogClass)) return;
+  let picked = -1;
+
+  function pick(index: number): void {
+    if (!rows[index]) return;
+    picked = index;
+    for (const [i, line] of lines.entries()) line.setAttribute("aria-selected", String(i === index));
+    lines[index]?.scrollIntoView({ block: "nearest" });
+  }
+
+  function confirm(): void {
+    layer.close();
+    const path = (rows[picked] ?? rows[0])?.path;
+    if (path) void connectByPath(path);
+  }
+
+  const lines = rows.map(({ name, path }, index) => {
+    const cells = [String(index), name, path].map((text) => element("td", { title: text }, text));
+    const line = element("tr", {}, ...cells);
+    line.addEventListener("click", () => pick(index));
+    line.addEventListener("dblclick", confirm);
+    return line;
+  });
+  const head = element("tr", {}, ...["NO.", "Name", "Path"].map((title) => element("th", {}, title)));
+  const table = element("table", {}, element("thead", {}, head), element("tbody", {}, ...lines));
+  const list = element("div", { class: "device-list" }, table);
+  const ok = button("vexilo.dialog.ok", confirm, { class: "primary" });
+
+  const layer = pushLayer({
+    dialogClass,
+    closeOnEscape: false,
+    content: [
+      ...dialogParts("vexilo.devices.title", []),
+      place(list, "--dlg-dev-list-x", "--dlg-dev-list-y", "--dlg-dev-list-w", "--dlg-dev-list-h"),
+      place(ok, "--dlg-dev-ok-x", "--dlg-dev-ok-y", "--dlg-dev-ok-w", "--dlg-dev-ok-h"),
+    ],
+  });
+  layer.root.addEventListener("keydown", ({ key }) => {
+    if (key === "ArrowDown" || key === "ArrowUp") pick(picked + (key === "ArrowDown" ? 1 : -1));
+  });
+  ok.focus({ focusVisible: false });
+}
+
+/** Connects the only frame at once, and asks when there are several. */
+export async function openDevices({ preview }: { preview?: readonly Row[] } = {}): Promise<void> {
+  const rows = preview ?? (await listDevices());
+  if (preview || rows.length > 1) showPicker(rows);
+  else if (rows[0]) await connectByPath(rows[0].path);
+}
+
+export const openCaptureDeviceList = (): Promise<void> => openDevices({ preview: sampleRows });
+
+export async function chooseFirstDevice(query: URLSearchParams): Promise<void> {
+  if (query.get("capture") === "devices") return openCaptureDeviceList();
+  const uiTest = query.get("uiTest") === "1";
+  try {
+    await (uiTest ? redetect() : openDevices());
+  } catch (error) {
+    const step = uiTest ? "uitest auto-connect" : "startup device select";
+    console.error(`[vexilo-hid] ${step} failed:`, error instanceof Error ? error.message : error);
+  }
+}
