@@ -1,6 +1,19 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { chromium } from "playwright-core";
 import { expect, test } from "vitest";
 import { barCopy, startWithChat } from "./aiProgram.ts";
+
+/** The chat page runs in a Chromium of its own. */
+async function crashChatPage(userData: string): Promise<void> {
+  const [port] = readFileSync(join(userData, "Partitions/ai/DevToolsActivePort"), "utf8").split("\n");
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+  const page = browser.contexts()[0]!.pages()[0]!;
+  const crashed = page.waitForEvent("crash");
+  (await page.context().newCDPSession(page)).send("Page.crash").catch(() => {});
+  await crashed;
+  await browser.close();
+}
 
 async function start() {
   const started = await startWithChat();
@@ -15,7 +28,7 @@ async function start() {
   };
 }
 
-test("a page that hangs is reported and replaced, and a quit doesn't wait for a question", async () => {
+test("a page that hangs or dies is reported and replaced, and a quit doesn't wait for a question", async () => {
   const { program, api, sites, choose, ask, hint, press } = await start();
   const { doubao, plain } = sites;
   await doubao.hang();
@@ -27,14 +40,17 @@ test("a page that hangs is reported and replaced, and a quit doesn't wait for a 
   expect(await ask("Second")).toBe(true);
   expect((await doubao.message(0)).text).toBe("Second");
 
-  // This one spins instead of waiting.
+  await crashChatPage(program.folders.userData);
+  expect([await ask("After the crash"), doubao.visits.length]).toEqual([true, 3]);
+
+  // This one spins instead of waiting, as soon as it is read.
   await choose("plain");
   await plain.run(() => {
-    setTimeout(() => {
+    document.querySelectorAll = () => {
       for (;;);
-    }, 200);
+    };
   });
-  await expect.poll(async () => press().then(hint), { timeout: 20_000 }).toBe("");
+  await press();
   await expect.poll(hint, { timeout: 15_000 }).toBe("emptyText");
 
   const visits = plain.visits.length;
