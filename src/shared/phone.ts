@@ -1,6 +1,13 @@
 export type LinkFailure = "empty" | "offline" | "lan" | "unreachable" | "upload";
 export type LinkResult = { ok: true; url: string } | { ok: false; reason: LinkFailure };
 
+/** The link with the language in its query, unless it names one. */
+export function withLang(link: string, language: unknown): string {
+  if (!link || /lang=/i.test(link)) return link;
+  const code = (typeof language === "string" && language.trim()) || "zh";
+  return `${link}${link.includes("?") ? "&" : "?"}lang=${encodeURIComponent(code)}`;
+}
+
 /*
  * Phones have no message tables: a board page hands the host the texts of the page that they are to see.
  * Each table gives the fields of such a copy with their message keys.

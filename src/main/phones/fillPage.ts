@@ -31,10 +31,3 @@ export function fillPage(
 export const pageLanguage = (tag: string): string => (/^[A-Za-z-]{2,16}$/.test(tag) ? tag : "zh-CN");
 
 export const directionOf = (language: string): "rtl" | "ltr" => (language === "ar" ? "rtl" : "ltr");
-
-/** The link with the language in its query, unless it names one. */
-export function withLang(link: string, language: unknown): string {
-  if (!link || /lang=/i.test(link)) return link;
-  const code = (typeof language === "string" && language.trim()) || "zh";
-  return `${link}${link.includes("?") ? "&" : "?"}lang=${encodeURIComponent(code)}`;
-}

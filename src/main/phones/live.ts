@@ -1,6 +1,5 @@
 import type { ShareMode } from "../../shared/config.ts";
-import type { LinkFailure, LinkResult, ViewerCopy } from "../../shared/phone.ts";
-import { withLang } from "./fillPage.ts";
+import { type LinkFailure, type LinkResult, type ViewerCopy, withLang } from "../../shared/phone.ts";
 import { openLan, patientServer } from "./lan.ts";
 import { joinHub } from "./liveHub.ts";
 import { createLiveStream } from "./liveStream.ts";

@@ -2,9 +2,14 @@ import type { IncomingMessage } from "node:http";
 import { json } from "node:stream/consumers";
 import { setTimeout as pause } from "node:timers/promises";
 import type { ShareMode } from "../../shared/config.ts";
-import type { LinkFailure, LinkResult, SignInk, SignPageCopy } from "../../shared/phone.ts";
+import {
+  type LinkFailure,
+  type LinkResult,
+  type SignInk,
+  type SignPageCopy,
+  withLang,
+} from "../../shared/phone.ts";
 import { isRecord } from "../files/readJson.ts";
-import { withLang } from "./fillPage.ts";
 import { openLan, patientServer } from "./lan.ts";
 import { htmlType, jsonType, mediaType, plainType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";

@@ -1,0 +1,23 @@
+import type { StrokePacket, StylePacket } from "../../../../shared/phone.ts";
+import type { Stroke } from "../../document/document.ts";
+import { inkWidth } from "../../ink/width.ts";
+import { meetingPaper, type Size } from "../paper.ts";
+
+/** Viewers know one form of a colour. */
+const wireColor = (color: string) => (/^#[\da-f]{6}$/i.test(color) ? color.toUpperCase() : "#000000");
+
+export function stylePacket(pen: string, { width, height }: Size): StylePacket {
+  return { t: "style", canvasBg: wireColor(meetingPaper), pen: wireColor(pen), ar: width / height };
+}
+
+/** A line of one width, in shares of the paper. None for what leaves no ink. */
+export function strokePacket(stroke: Stroke, { width, height }: Size): StrokePacket | undefined {
+  const { points, baseWidth = 0 } = stroke;
+  if (stroke.kind === "laser" || !points[0]) return undefined;
+  return {
+    t: "stroke",
+    c: wireColor(stroke.color),
+    wN: (baseWidth > 0 ? baseWidth : inkWidth(stroke, points[0])) / Math.min(width, height),
+    p: points.map(({ x, y }) => [x / width, y / height]),
+  };
+}
