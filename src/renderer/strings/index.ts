@@ -8,6 +8,7 @@ export type { MessageKey, MessageTable } from "./en.ts";
 export const tablesAtHand = { zh, en };
 
 const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
+  ar: async () => (await import("./ar.ts")).ar,
   en: async () => en,
   zh: async () => zh,
 };
