@@ -3,6 +3,7 @@ import type { LinkFailure } from "../../../shared/phone.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { pagesToPdf, shareFileName } from "../export/pdf.ts";
 import type { MessageKey } from "../language.ts";
+import { nextFrames } from "../ui/frames.ts";
 import { notify } from "../ui/notice.ts";
 import { createQrCard, placeAboveToolbar } from "./qrCard.ts";
 import { createWaitCard } from "./waitCard.ts";
@@ -58,7 +59,6 @@ export async function probeMode(mode: ShareMode): Promise<LinkFailure | null> {
 }
 
 const stopService = () => void window.api?.shareStop().catch(() => {});
-const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 /** Other cards make room by these. */
 const tell = (event: "classroom-qr" | "meeting-qr") => void window.dispatchEvent(new Event(event));
 
@@ -113,7 +113,7 @@ export function createShare(host: ShareHost): ShareCard {
     if (offline || start.dropped) return offline;
 
     wait.show(lan ? "share.title_lan" : "share.title_internet", drop, { byEscape: host.pdf !== undefined });
-    await painted();
+    await nextFrames();
     if (start.dropped) return null;
     const unreachable = host.pdf && !lan ? await probeMode(mode) : null;
     if (unreachable || start.dropped) return unreachable;
