@@ -22,7 +22,8 @@ export interface PageLinks {
 }
 
 function post(socket: WebSocket, { text, bytes }: Packed): void {
-  socket.send(text);
+  // Texts that wait for a busy page would all be encoded in one go, with the host standing still.
+  socket.send(Buffer.from(text), { binary: false });
   // The program may go on using its bytes while the socket still waits.
   for (const each of bytes) socket.send(each.slice());
 }
