@@ -5,7 +5,7 @@ import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
-import { pngFromUpload } from "../../export/png.ts";
+import { convertPicture } from "./convertPicture.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
 
 export interface ArrivalsHost {
@@ -54,7 +54,7 @@ export function createArrivals(host: ArrivalsHost) {
   }
 
   async function insertImage(base64: string): Promise<void> {
-    const png = await pngFromUpload(base64);
+    const png = await convertPicture(base64);
     const area = viewArea(host.board);
     if (!png || !area) return;
     const scale = Math.min(1, (0.5 * area.width) / png.width, (0.5 * area.height) / png.height);
