@@ -15,7 +15,7 @@ export interface UploadCardHost extends ArrivalsHost {
 
 export interface UploadCard {
   start(): Promise<void>;
-  /** Ends the link; settles when what has arrived by it is on the page. */
+  /** Ends the link; settles when what has arrived by it is on the page, or some seconds have passed. */
   close(): Promise<void>;
   /** After the toolbar has moved. */
   layout(): void;
@@ -24,6 +24,8 @@ export interface UploadCard {
 }
 
 const stackGap = 12;
+/** At the exit a long queue of photos must not use up the time in which the work is stored. */
+const placingMs = 5000;
 
 export function createUpload(host: UploadCardHost): UploadCard {
   const { api } = host;
@@ -44,7 +46,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
   async function close(): Promise<void> {
     card.hide();
     await api.uploadStop().catch(() => {});
-    await arrivals.placed();
+    await Promise.race([arrivals.placed(), new Promise((resolve) => setTimeout(resolve, placingMs))]);
   }
 
   async function open(): Promise<LinkFailure | null> {
