@@ -9,7 +9,9 @@ export const tablesAtHand = { zh, en };
 
 const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   ar: async () => (await import("./ar.ts")).ar,
+  de: async () => (await import("./de.ts")).de,
   en: async () => en,
+  ru: async () => (await import("./ru.ts")).ru,
   zh: async () => zh,
 };
 
