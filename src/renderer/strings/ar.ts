@@ -1,7 +1,7 @@
 import type { MessageTable } from "./en.ts";
 import { appName, languageNames, meetingCopyright } from "./everywhere.ts";
 
-/** Arabic: Modern Standard, singular imperative. U+2066 and U+2069 keep a path or address left to right. */
+/** Arabic: Modern Standard, singular imperative. U+2066 and U+2069 keep a piece of an address or a code left to right. */
 export const ar: MessageTable = {
   "app.name": appName,
 
@@ -83,7 +83,7 @@ export const ar: MessageTable = {
   "meeting.transcript.doc_title": "محضر الاجتماع {0}",
   "meeting.transcript.page_heading": "الصفحة {0}",
   "meeting.transcript.page_empty": "(لم يُتعرّف على نص في هذه الصفحة)",
-  "meeting.transcript.saved": "حُفظ المحضر. راجع نصه.\n\n\u2066{0}\u2069",
+  "meeting.transcript.saved": "حُفظ المحضر. راجع نصه.\n\n{0}",
   "meeting.transcript.empty": "لا يوجد محتوى للتعرّف عليه.",
   "meeting.transcript.sketch_placeholder": "(رسم)",
   "meeting.transcript.signatures": "التوقيعات",
@@ -212,7 +212,7 @@ export const ar: MessageTable = {
   "upload.mobile.err_incomplete_body": "المحتوى غير مكتمل",
   "upload.mobile.err_empty_text": "النص فارغ",
   "upload.mobile.err_invalid_image": "الصورة غير صالحة أو غير مدعومة",
-  "upload.file_saved": "نجح الرفع. حُفظ في UserFile:\n\u2066{0}\u2069",
+  "upload.file_saved": "نجح الرفع. حُفظ في UserFile:\n{0}",
   "upload.file_saved_count": "حُفظ {0} ملف في UserFile:\n{1}",
   "upload.open_folder": "فتح المجلد",
   "upload.file_save_fail": "فشل حفظ الملف.",
@@ -296,7 +296,7 @@ export const ar: MessageTable = {
   "message.save_success_title": "نجح الحفظ",
   "message.save_fail_title": "فشل الحفظ",
   "message.record_complete": "اكتمل التسجيل",
-  "message.record_complete_path": "حُفظ في:\n\u2066{0}\u2069",
+  "message.record_complete_path": "حُفظ في:\n{0}",
   "message.record_fail": "فشل التسجيل",
   "message.record_fail_permission":
     "رُفض إذن تسجيل الشاشة. اسمح لبرنامج Quillet بتسجيل الشاشة في إعدادات النظام ثم أعد المحاولة.",
@@ -530,7 +530,7 @@ export const ar: MessageTable = {
   "vexilo.hk.need_counts": "أدخل أعداد المفاتيح السريعة واضغط «تطبيق» أولًا",
   "vexilo.hk.cal_done": "اكتملت المعايرة",
   "vexilo.hk.exporting": "جارٍ التصدير . . .",
-  "vexilo.hk.importing": "جارٍ الاستيراد . . .\n\u2066{0}\u2069",
+  "vexilo.hk.importing": "جارٍ الاستيراد . . .\n{0}",
   "vexilo.hk.tip.left_tr": "الزاوية العليا اليمنى للمفتاح {0} في اليسار",
   "vexilo.hk.tip.left_c": "مركز المفتاح {0} في اليسار",
   "vexilo.hk.tip.left_br": "الزاوية السفلى اليمنى للمفتاح {0} في اليسار",
@@ -682,8 +682,8 @@ export const ar: MessageTable = {
 
   "vexilo.usb.save_title": "حفظ سجل مخرجات USB",
   "vexilo.usb.open_title": "فتح سجل مخرجات USB",
-  "vexilo.usb.saved": "اختير للحفظ: \u2066{0}\u2069",
-  "vexilo.usb.opened": "اختير للفتح: \u2066{0}\u2069",
+  "vexilo.usb.saved": "اختير للحفظ: {0}",
+  "vexilo.usb.opened": "اختير للفتح: {0}",
 
   "vexilo.about.copyright": "© Pellmar",
 
@@ -694,7 +694,7 @@ export const ar: MessageTable = {
   "vexilo.filter.dat": "بيانات",
 
   "vexilo.fc.no_file": "لم يُحدَّد ملف إعدادات",
-  "vexilo.fc.selected": "اختير \u2066{0}\u2069",
+  "vexilo.fc.selected": "اختير {0}",
   "vexilo.fc.shield": "حجب مصابيح LED",
 
   "vexilo.zoom.draw": "اختبار الرسم",
