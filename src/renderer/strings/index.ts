@@ -11,8 +11,11 @@ const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   ar: async () => (await import("./ar.ts")).ar,
   de: async () => (await import("./de.ts")).de,
   en: async () => en,
+  hi: async () => (await import("./hi.ts")).hi,
+  id: async () => (await import("./id.ts")).id,
   ru: async () => (await import("./ru.ts")).ru,
   zh: async () => zh,
+  zht: async () => (await import("./zht.ts")).zht,
 };
 
 /** All others are files of their own, so that they cost nothing until somebody chooses them. */
