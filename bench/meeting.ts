@@ -5,7 +5,9 @@ import { createPage } from "../src/renderer/src/document/pages.ts";
 import { maxMeetingPages } from "../src/renderer/src/meeting/paper.ts";
 import { writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
 import { keys, sizes, startMeeting } from "../test/meeting/meeting.ts";
+import { startRelay } from "../test/phones/relay.ts";
 import { openSourcePage } from "../test/support/page.ts";
+import { until } from "../test/support/shell.ts";
 import { watchInput } from "./boards.ts";
 import type { Figure } from "./document.ts";
 import { watchFrames } from "./frames.ts";
@@ -35,20 +37,29 @@ async function liftFigures(): Promise<Figure[]> {
   }
 }
 
-/** Fifty pages of 300 strokes, and two boards. */
+/** Fifty pages of 300 strokes, two boards, and the live view running. */
 async function fullMeetingFigures(): Promise<Figure[]> {
   const pages = Array.from({ length: maxMeetingPages }, () => ({
     ...createPage(),
     strokes: glassStrokes(300),
   }));
   const json = writeQuillet({ pageIndex: 0, pages }, 1920, 1034);
+  const relay = await startRelay();
   const { program, page, boards } = await startMeeting([{ position: 1 }, { position: 2 }], {
-    prepare: ({ userData }) =>
-      writeFileSync(join(userData, "meeting-session.json"), JSON.stringify({ currentIndex: 0, json })),
+    prepare({ userData }) {
+      writeFileSync(join(userData, "meeting-session.json"), JSON.stringify({ currentIndex: 0, json }));
+      writeFileSync(join(userData, "config.json"), JSON.stringify({ ShareMode: "cloud", CloudShareBaseUrl: relay.url }));
+    },
   });
   try {
     await page.click("[data-choice=yes]", { timeout: 120_000 });
     await page.getByText(`[1/${maxMeetingPages}]`).waitFor();
+    await page.click("[data-action=live]");
+    await page.click("#live-close");
+    const { packets } = [...relay.sessions.values()][0]!;
+    const snapshot = (index: number) =>
+      until("a snapshot", () => packets.filter((packet) => packet.includes("snapEnd"))[index]);
+    await snapshot(0);
     const line = Array.from({ length: 1200 }, (_, index) => ({
       x: 0.1 + index / 1500 + 0.03 * Math.cos(index / 8),
       y: 0.5 + 0.1 * Math.sin(index / 8),
@@ -62,6 +73,8 @@ async function fullMeetingFigures(): Promise<Figure[]> {
     const workMs = 1000 * metrics.find(({ name }) => name === "TaskDuration")!.value;
     // Before anything else asks for animation frames.
     const { late, frames } = await page.evaluate(() => window.seen);
+    // The pens brought the live page into view, which went out while they wrote.
+    await snapshot(1);
     const framesDuring = await watchFrames(page);
 
     const longest: number[] = [];
@@ -93,6 +106,7 @@ async function fullMeetingFigures(): Promise<Figure[]> {
     ];
   } finally {
     await program.stop();
+    await relay.close();
   }
 }
 

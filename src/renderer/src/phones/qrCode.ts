@@ -10,20 +10,19 @@ const iconShare = 0.22;
 export async function paintQr(canvas: HTMLCanvasElement, url: string, icon = appIcon): Promise<void> {
   const { data, size } = encode(url, { ecc: "Q", border: 2 });
   const picture = await loadPicture(icon);
-  const side = Math.round(shownSide * boardPixelRatio());
+  // Readers count the modules by the width of the corner marks, and miscount where they are rounded to unequal widths.
+  const unit = Math.ceil((shownSide * boardPixelRatio()) / size);
+  const side = unit * size;
   canvas.width = canvas.height = side;
   canvas.style.width = canvas.style.height = `${shownSide}px`;
   const surface = canvas.getContext("2d")!;
   surface.fillStyle = "#ffffff";
   surface.fillRect(0, 0, side, side);
 
-  // Whole pixels keep the edges sharp for the camera.
-  const edge = (index: number) => Math.round((index * side) / size);
   surface.fillStyle = "#000000";
   for (const [row, modules] of data.entries()) {
     for (const [column, dark] of modules.entries()) {
-      const [left, top] = [edge(column), edge(row)];
-      if (dark) surface.fillRect(left, top, edge(column + 1) - left, edge(row + 1) - top);
+      if (dark) surface.fillRect(column * unit, row * unit, unit, unit);
     }
   }
   if (!picture) return;
