@@ -48,7 +48,10 @@ async function fullMeetingFigures(): Promise<Figure[]> {
   const { program, page, boards } = await startMeeting([{ position: 1 }, { position: 2 }], {
     prepare({ userData }) {
       writeFileSync(join(userData, "meeting-session.json"), JSON.stringify({ currentIndex: 0, json }));
-      writeFileSync(join(userData, "config.json"), JSON.stringify({ ShareMode: "cloud", CloudShareBaseUrl: relay.url }));
+      writeFileSync(
+        join(userData, "config.json"),
+        JSON.stringify({ ShareMode: "cloud", CloudShareBaseUrl: relay.url }),
+      );
     },
   });
   try {

@@ -2,10 +2,10 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
-import { useHands } from "../support/hands.ts";
 import { type Phone, type Phones, scan, sideways, startPhones } from "../phones/phone.ts";
 import { type Relay, startRelay } from "../phones/relay.ts";
 import { isDead } from "../phones/wire.ts";
+import { useHands } from "../support/hands.ts";
 import { joinMeeting, keys, type Meeting, type Place, startMeeting } from "./meeting.ts";
 
 // One meeting with phones in the room; each test goes on where the last one ended.
@@ -51,7 +51,7 @@ const seenOn = ({ page }: Phone) =>
     );
   });
 
-/** The left and right end of what stands in the bottom row of slots, to 4 px. */
+/** The left and right end of what stands in the bottom row of slots. */
 async function signed(): Promise<number[]> {
   const { left, right } = await meeting.ink(0, ruleTop + 36);
   return right < 0 ? [] : [left, right];
@@ -89,95 +89,104 @@ test("a start that is given up says nothing, one that fails says so, and neither
     await page.click("[data-choice=ok]");
     relay.trouble[route] = undefined;
   }
-  const left = page.locator("#live-badge, #live-card, #sign-qr, #sign-rule, .wait-layer, .on, #prompt-backdrop");
+  const left = page.locator(
+    "#live-badge, #live-card, #sign-qr, #sign-rule, .wait-layer, .on, #prompt-backdrop",
+  );
   await expect.poll(() => left.filter({ visible: true }).count()).toBe(0);
 });
 
-test("a phone follows writing, erasing and page turns, is counted, and is told of the end", async () => {
-  const { page, boards } = meeting;
-  await meeting.write(0, [0.2, 0.5], [0.6, 0.5]);
-  await meeting.press("live");
-  const link = await scan(part("live-qr-code"));
-  expect(link).toMatch(/[?&]lang=en$/);
-  await page.screenshot({ path: "/tmp/meetphones/cloud.png" });
-  expect(await part("live-card").innerText()).toMatch(/Same screen - Internet\s+Waiting for a scan/);
-  const phone = await phones.open(link, sideways);
-  const sees = (...stretches: string[]) => expect.poll(() => seenOn(phone)).toEqual(stretches);
-  await sees("2-6");
-  await page.getByText("1 person is watching").waitFor();
-  expect(await part("live-badge").innerText()).toBe("Same screen · 1");
+test(
+  "a phone follows writing, erasing and page turns, is counted, and is told of the end",
+  async () => {
+    const { page, boards } = meeting;
+    await meeting.write(0, [0.2, 0.5], [0.6, 0.5]);
+    await meeting.press("live");
+    const link = await scan(part("live-qr-code"));
+    expect(link).toMatch(/[?&]lang=en$/);
+    expect(await part("live-card").innerText()).toMatch(/Same screen - Internet\s+Waiting for a scan/);
+    const phone = await phones.open(link, sideways);
+    const sees = (...stretches: string[]) => expect.poll(() => seenOn(phone)).toEqual(stretches);
+    await sees("2-6");
+    await page.getByText("1 person is watching").waitFor();
+    expect(await part("live-badge").innerText()).toBe("Same screen · 1");
 
-  await mouse([900, 450], [0, 450]);
-  await page.keyboard.press("Escape");
-  await gone("live-card");
-  await meeting.write(0, [0.7, 0.9], [0.8, 0.9]);
-  await sees("2-6", "7-8");
-  await meeting.wipe(0, [0.4, 0.4], [0.4, 0.6]);
-  await sees("2-4", "4-6", "7-8");
-  await meeting.press("new-page");
-  await boards.press(0, keys.next);
-  await sees();
-  await boards.press(0, keys.prev);
-  await sees("2-4", "4-6", "7-8");
+    await mouse([900, 450], [0, 450]);
+    await page.keyboard.press("Escape");
+    await gone("live-card");
+    await meeting.write(0, [0.7, 0.9], [0.8, 0.9]);
+    await sees("2-6", "7-8");
+    await meeting.wipe(0, [0.4, 0.4], [0.4, 0.6]);
+    await sees("2-4", "4-6", "7-8");
+    await meeting.press("new-page");
+    await boards.press(0, keys.next);
+    await sees();
+    await boards.press(0, keys.prev);
+    await sees("2-4", "4-6", "7-8");
 
-  await part("live-badge").click();
-  expect((await part("live-card").boundingBox())?.x).toBe(0);
-  await part("live-stop").click();
-  await expect.poll(() => phone.shows("ended")).toBe(true);
-  await gone("live-badge");
-  expect(phone.errors).toEqual([]);
-  await phone.page.close();
-}, story);
+    await part("live-badge").click();
+    expect((await part("live-card").boundingBox())?.x).toBe(0);
+    await part("live-stop").click();
+    await expect.poll(() => phone.shows("ended")).toBe(true);
+    await gone("live-badge");
+    expect(phone.errors).toEqual([]);
+    await phone.page.close();
+  },
+  story,
+);
 
-test("phones sign under the rule and withdraw, also while somebody edits, whose Undo takes only the stroke", async () => {
-  const { page, boards } = meeting;
-  const tool = (name: string) => page.locator(`[data-tool=${name}]`);
-  await boards.press(0, keys.next);
-  await meeting.write(0, [0.1, 0.1], [0.1, 0.99]);
-  await expect.poll(async () => (await meeting.ink()).bottom).toBeGreaterThan(1000);
-  await meeting.press("sign");
-  const link = await scan(part("sign-qr-code"));
-  expect(await part("sign-rule").boundingBox()).toMatchObject({ x: 236, y: toolbar + ruleTop });
-  const first = await signs(link);
-  await part("sign-toast").waitFor();
-  const second = await signs(link);
-  await standBetween(742, 1178);
-  expect((await meeting.ink(0, 0, 700)).bottom).toBeLessThan(ruleTop);
+test(
+  "phones sign under the rule and withdraw, also while somebody edits, whose Undo takes only the stroke",
+  async () => {
+    const { page, boards } = meeting;
+    const tool = (name: string) => page.locator(`[data-tool=${name}]`);
+    await boards.press(0, keys.next);
+    await meeting.write(0, [0.1, 0.1], [0.1, 0.99]);
+    await expect.poll(async () => (await meeting.ink()).bottom).toBeGreaterThan(1000);
+    await meeting.press("sign");
+    const link = await scan(part("sign-qr-code"));
+    expect(await part("sign-rule").boundingBox()).toMatchObject({ x: 236, y: toolbar + ruleTop });
+    const first = await signs(link);
+    await part("sign-toast").waitFor();
+    const second = await signs(link);
+    await standBetween(742, 1178);
+    expect((await meeting.ink(0, 0, 700)).bottom).toBeLessThan(ruleTop);
 
-  await meeting.press("edit");
-  const both = await area(0, ruleTop);
-  await tool("eraser").click();
-  await page.mouse.click(1500, 300);
-  await mouse([700, 1008], [1220, 1008]);
-  expect([await area(0, ruleTop), await tool("undo").isEnabled()]).toEqual([both, false]);
+    await meeting.press("edit");
+    const both = await area(0, ruleTop);
+    await tool("eraser").click();
+    await page.mouse.click(1500, 300);
+    await mouse([600, 1016], [1300, 1016]);
+    expect([await area(0, ruleTop), await tool("undo").isEnabled()]).toEqual([both, false]);
 
-  await tool("pen").click();
-  await mouse([1200, 300], [1400, 300]);
-  await first.tap("resign");
-  await standBetween(858, 1062);
-  const third = await signs(link);
-  await standBetween(742, 1178);
-  expect(await area(1100, 0, 400, 400)).toBeGreaterThan(0);
-  await tool("undo").click();
-  await expect.poll(() => area(1100, 0, 400, 400)).toBe(0);
-  await standBetween(742, 1178);
-  expect(await tool("undo").isEnabled()).toBe(false);
-  await tool("done").click();
+    await tool("pen").click();
+    await mouse([1200, 300], [1400, 300]);
+    await first.tap("resign");
+    await standBetween(858, 1062);
+    const third = await signs(link);
+    await standBetween(742, 1178);
+    expect(await area(1100, 0, 400, 400)).toBeGreaterThan(0);
+    await tool("undo").click();
+    await expect.poll(() => area(1100, 0, 400, 400)).toBe(0);
+    await standBetween(742, 1178);
+    expect(await tool("undo").isEnabled()).toBe(false);
+    await tool("done").click();
 
-  await boards.press(0, keys.prev);
-  await gone("sign-qr");
-  await gone("sign-rule");
-  await first.sign([
-    [40, 100],
-    [440, 140],
-  ]);
-  await first.tap("submit");
-  await expect.poll(() => first.text("status")).toBe("Submitted");
-  await boards.press(0, keys.next);
-  await standBetween(626, 1294);
-  await part("sign-qr").waitFor();
-  for (const phone of [first, second, third]) await phone.page.close();
-}, story);
+    await boards.press(0, keys.prev);
+    await gone("sign-qr");
+    await gone("sign-rule");
+    await first.sign([
+      [40, 100],
+      [440, 140],
+    ]);
+    await first.tap("submit");
+    await expect.poll(() => first.text("status")).toBe("Submitted");
+    await boards.press(0, keys.next);
+    await standBetween(626, 1294);
+    await part("sign-qr").waitFor();
+    for (const phone of [first, second, third]) await phone.page.close();
+  },
+  story,
+);
 
 test("the mouse moves a signature within the band and deletes one; a finger does neither", async () => {
   const { page } = meeting;
@@ -201,54 +210,62 @@ test("the mouse moves a signature within the band and deletes one; a finger does
   expect((await part("sign-rule").boundingBox())?.x).toBe(236);
 });
 
-test.runIf(primaryLanIpv4())("on the local network a viewer sees a signature come, and the ink gets its room back when it goes", async () => {
-  const { page, boards } = meeting;
-  await meeting.press("settings");
-  await page.getByText("LAN service").click();
-  await page.getByRole("button", { name: "OK" }).click();
-  await gone("sheet");
-  await boards.press(0, keys.prev);
-  await expect.poll(meeting.status).toContain("[1/2]");
-  const before = await meeting.ink();
+test.runIf(primaryLanIpv4())(
+  "on the local network a viewer sees a signature come, and the ink gets its room back when it goes",
+  async () => {
+    const { page, boards } = meeting;
+    await meeting.press("settings");
+    await page.getByText("LAN service").click();
+    await page.getByRole("button", { name: "OK" }).click();
+    await gone("sheet");
+    await boards.press(0, keys.prev);
+    await expect.poll(meeting.status).toContain("[1/2]");
+    const before = await meeting.ink();
 
-  await meeting.press("live");
-  await page.getByText("Same screen - LAN").waitFor();
-  const viewer = await phones.open(await scan(part("live-qr-code")), sideways);
-  await page.getByText("1 person is watching").waitFor();
-  await meeting.press("sign");
-  const link = await scan(part("sign-qr-code"));
-  await boards.press(0, keys.next);
-  await gone("sign-qr");
-  await boards.press(0, keys.prev);
-  expect(await scan(part("sign-qr-code"))).toBe(link);
-  await expect.poll(() => seenOn(viewer)).toEqual(["3-4", "4-6", "7-7"]);
-  const unsigned = await viewer.drawing();
-  const signer = await signs(link);
-  await standBetween(858, 1062);
-  await expect.poll(viewer.drawing).not.toBe(unsigned);
-  await signer.tap("resign");
-  await expect.poll(viewer.drawing).toBe(unsigned);
+    await meeting.press("live");
+    await page.getByText("Same screen - LAN").waitFor();
+    const viewer = await phones.open(await scan(part("live-qr-code")), sideways);
+    await page.getByText("1 person is watching").waitFor();
+    await meeting.press("sign");
+    const link = await scan(part("sign-qr-code"));
+    await boards.press(0, keys.next);
+    await gone("sign-qr");
+    await boards.press(0, keys.prev);
+    expect(await scan(part("sign-qr-code"))).toBe(link);
+    await expect.poll(() => seenOn(viewer)).toEqual(["3-4", "4-6", "7-7"]);
+    const unsigned = await viewer.drawing();
+    const signer = await signs(link);
+    await standBetween(858, 1062);
+    await expect.poll(viewer.drawing).not.toBe(unsigned);
+    await signer.tap("resign");
+    await expect.poll(viewer.drawing).toBe(unsigned);
 
-  await part("sign-close").click();
-  await gone("sign-rule");
-  await expect.poll(meeting.ink).toEqual({ ...before, area: expect.closeTo(before.area, -2) });
-  await expect.poll(() => isDead(link)).toBe(true);
-  await viewer.page.close();
-  await page.getByText("Waiting for a scan").waitFor();
-  await boards.press(0, keys.next);
-}, story);
+    await part("sign-close").click();
+    await gone("sign-rule");
+    await expect.poll(meeting.ink).toEqual({ ...before, area: expect.closeTo(before.area, -2) });
+    await expect.poll(() => isDead(link)).toBe(true);
+    await viewer.page.close();
+    await page.getByText("Waiting for a scan").waitFor();
+    await boards.press(0, keys.next);
+  },
+  story,
+);
 
-test("on a smaller display the signed page comes back with its ink above the rule and its signatures under it", async () => {
-  await expect.poll(meeting.status).toContain("[2/2]");
-  await meeting.press("exit").catch(() => {});
-  await meeting.program.exited;
-  meeting = await joinMeeting(await meeting.program.startAgain({ display: { width: 1366, height: 768 } }));
-  await meeting.page.click("[data-choice=yes]");
-  await part("sign-rule").waitFor();
-  const rule = (await part("sign-rule").boundingBox())!.y - toolbar;
-  // The stroke ended at 99 % of the pane, which ends at the rule.
-  await expect.poll(async () => (await meeting.ink(0, 0, 450)).bottom / rule).toBeCloseTo(0.985, 1.5);
-  const { top, bottom, left, right } = await meeting.ink(450);
-  expect([top > rule + 40, bottom < rule + 120]).toEqual([true, true]);
-  expect((left + right) / 2).toBeCloseTo(683, -0.7);
-}, story);
+test(
+  "on a smaller display the signed page comes back with its ink above the rule and its signatures under it",
+  async () => {
+    await expect.poll(meeting.status).toContain("[2/2]");
+    await meeting.press("exit").catch(() => {});
+    await meeting.program.exited;
+    meeting = await joinMeeting(await meeting.program.startAgain({ display: { width: 1366, height: 768 } }));
+    await meeting.page.click("[data-choice=yes]");
+    await part("sign-rule").waitFor();
+    const rule = (await part("sign-rule").boundingBox())!.y - toolbar;
+    // The stroke ended at 99 % of the pane, which ends at the rule.
+    await expect.poll(async () => (await meeting.ink(0, 0, 450)).bottom / rule).toBeCloseTo(0.985, 1.5);
+    const { top, bottom, left, right } = await meeting.ink(450);
+    expect([top > rule + 40, bottom < rule + 120]).toEqual([true, true]);
+    expect((left + right) / 2).toBeCloseTo(683, -0.7);
+  },
+  story,
+);
