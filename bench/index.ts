@@ -8,6 +8,7 @@ import { meetingFigures } from "./meeting.ts";
 import { phoneFigures } from "./phones.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
+import { signalChartFigures } from "./signalChart.ts";
 import { slideFigures } from "./slides.ts";
 
 const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
@@ -22,6 +23,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   instruments: instrumentFigures,
   slides: slideFigures,
   phones: phoneFigures,
+  signalChart: signalChartFigures,
 };
 
 /** Prints the figures of the named groups, else of all; false when one is over its limit. */

@@ -13,6 +13,8 @@ import { createChrome } from "./shell/chrome.ts";
 import type { Feature } from "./shell/feature.ts";
 import { showTab } from "./shell/navigation.ts";
 import { installShortcuts } from "./shell/shortcuts.ts";
+import { joinSignal } from "./signal/join.ts";
+import { joinMulti } from "./signal/multi.ts";
 import { element } from "./ui/dom.ts";
 import { startPage } from "./ui/startPage.ts";
 
@@ -21,7 +23,9 @@ await startPage();
 const features: Feature[] = [
   // One line for each; they hear the hooks in this order.
   joinHome(),
+  joinSignal(),
   joinPen(),
+  joinMulti(),
 ];
 
 const main = element("main", { id: "main" });

@@ -9,7 +9,7 @@ function overflows(box: HTMLElement, text: Range): boolean {
   const room = box.clientWidth - parseFloat(style.paddingLeft) - parseFloat(style.paddingRight);
   // A font's own box is higher than its line, and mostly empty there.
   const spare = parseFloat(style.fontSize) * 0.35;
-  return width > room + 1 || height - spare > box.clientHeight;
+  return width > room + 1 || height - spare > box.clientHeight - 2 * parseFloat(style.paddingTop);
 }
 
 function shrinkToBox(box: HTMLElement): void {
