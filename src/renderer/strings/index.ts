@@ -9,8 +9,11 @@ export const tablesAtHand = { zh, en };
 
 const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   ar: async () => (await import("./ar.ts")).ar,
+  bg: async () => (await import("./bg.ts")).bg,
   de: async () => (await import("./de.ts")).de,
   en: async () => en,
+  es: async () => (await import("./es.ts")).es,
+  fr: async () => (await import("./fr.ts")).fr,
   hi: async () => (await import("./hi.ts")).hi,
   id: async () => (await import("./id.ts")).id,
   ru: async () => (await import("./ru.ts")).ru,
