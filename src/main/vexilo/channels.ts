@@ -87,6 +87,8 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
     if (process.platform !== "win32") return { ok: false, admin: false, unsupported: true };
     // It would take the bootloader away from under the write.
     if (service.isFlashing()) return { ok: false, admin: false };
+    // Nor may a write begin while it runs.
+    service.firmStop();
     // Windows removes no device that is held open.
     await service.disconnect();
     return repairDrivers();

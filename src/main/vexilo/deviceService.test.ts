@@ -73,6 +73,13 @@ describe("the connection", () => {
     await Promise.all([service.shutdown(), reading]);
     expect(frame.model.state.touchEn).toBe(1);
   });
+
+  test.each([[[true]], [[true, false]]])("ends a calibration of the keys once, after %j", async (values) => {
+    const { frame, service } = await connected();
+    for (const value of values) await service.hotkeySet("setCal", { value });
+    await service.shutdown();
+    expect(frame.commands).toEqual([report("fd ab04 @5 01"), report("fd ab04")]);
+  });
 });
 
 describe("hotkey files", () => {

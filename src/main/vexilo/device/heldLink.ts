@@ -1,3 +1,4 @@
+import { setHotKeyCal } from "./hotkeys.ts";
 import type { CommandLink, DeviceLink } from "./link.ts";
 import { setLedOnOff, setTestTouchEn } from "./signals.ts";
 
@@ -6,16 +7,17 @@ export interface HeldLink extends CommandLink {
   letGo(): Promise<void>;
 }
 
-/** By group and sub-command: the switches without which a frame takes no touch. */
+/** By group and sub-command: the switches that a test throws, and how they stand in a frame that is written on. */
 const vitalSwitches = new Map([
-  [0xa808, setLedOnOff],
-  [0xa408, setTestTouchEn],
+  [0xa808, { set: setLedOnOff, usual: true }],
+  [0xa408, { set: setTestTouchEn, usual: true }],
+  [0xab04, { set: setHotKeyCal, usual: false }],
 ]);
 
-/** The link to the frame under test, which notes what has to be switched on again. */
+/** The link to the frame under test, which notes what has to be switched back. */
 export function holdLink(link: DeviceLink): HeldLink {
   const held = new AbortController();
-  const leftOff = new Set<number>();
+  const thrown = new Set<number>();
 
   return {
     path: link.path,
@@ -23,19 +25,19 @@ export function holdLink(link: DeviceLink): HeldLink {
 
     async transact(command, waitMs, options = {}) {
       const name = command.readUInt16BE(1);
-      const on = command[5] !== 0;
-      // A frame may obey without answering, so only an answer proves that something is on.
-      if (vitalSwitches.has(name) && !on) leftOff.add(name);
+      const isUsual = (command[5] !== 0) === vitalSwitches.get(name)?.usual;
+      // A frame may obey without answering, so only an answer proves that a switch is back.
+      if (vitalSwitches.has(name) && !isUsual) thrown.add(name);
       const signal = options.signal ? AbortSignal.any([held.signal, options.signal]) : held.signal;
       const reply = await link.transact(command, waitMs, { ...options, signal });
-      if (reply && on) leftOff.delete(name);
+      if (reply && isUsual) thrown.delete(name);
       return reply;
     },
 
     async letGo() {
       held.abort();
-      for (const [name, set] of vitalSwitches) {
-        if (leftOff.delete(name)) await set(link, true);
+      for (const [name, { set, usual }] of vitalSwitches) {
+        if (thrown.delete(name)) await set(link, usual);
       }
       await link.close();
     },

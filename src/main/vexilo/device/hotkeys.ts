@@ -88,7 +88,8 @@ const setHotKeyActionId = (link: CommandLink, index: number, actionId: number) =
   isAnswered(link, command(0xab, 0x0c, { 5: index, 6: whole(actionId) }));
 
 const setHotKeyEnable = (link: CommandLink, on: boolean) => isAnswered(link, command(0xab, 0x03, { 5: on }));
-const setHotKeyCal = (link: CommandLink, on: boolean) => isAnswered(link, command(0xab, 0x04, { 5: on }));
+export const setHotKeyCal = (link: CommandLink, on: boolean) =>
+  isAnswered(link, command(0xab, 0x04, { 5: on }));
 const setHotKeyLock = (link: CommandLink, on: boolean) => isAnswered(link, command(0xab, 0x06, { 5: on }));
 
 /** Null stands for a key that wasn't answered. The keys in use come first, so a page needs no more than those. */

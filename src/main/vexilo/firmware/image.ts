@@ -24,45 +24,48 @@ export interface AppLengths {
 /** All three lengths of a bootloader that isn't known. */
 const UNKNOWN_LENGTH = 32767;
 
-/** By the bootloader's version word; lengths left out are the same as the first. */
-const appLengths: Record<number, [len: number, len1?: number, len2?: number]> = {
-  4869: [53248],
-  5136: [55296],
-  5383: [65536, 55296],
-  5638: [131072],
-  6153: [262144],
-  6162: [245760],
-  6416: [129024, 151552, 163830],
-  8198: [200704],
-  8451: [128896, 163840],
-  8452: [114688, 229376],
-  8453: [128768, 163830, 129024],
-  8455: [128640],
-  8705: [260000],
-  8708: [196608],
-  8961: [204544],
-  8962: [259872],
-  8963: [258048],
-  8966: [165888],
-  8967: [165880, 169984, 172288],
-  8968: [259870],
-  8969: [163838],
-  8976: [163834, 259856],
-  9220: [614400],
-  9221: [259860, 165888],
-  9222: [165880, 172288, 259854],
-  9223: [259852],
-  9474: [614392],
-  9475: [614384],
-  9476: [614376],
-};
+/** Lengths left out are the same as the first. */
+type Row = [len: number, len1?: number, len2?: number];
+
+/** By the bootloader's version word. */
+const appLengths = new Map<number, Row>([
+  [0x1305, [53248]],
+  [0x1410, [55296]],
+  [0x1507, [65536, 55296]],
+  [0x1606, [131072]],
+  [0x1809, [262144]],
+  [0x1812, [245760]],
+  [0x1910, [129024, 151552, 163830]],
+  [0x2006, [200704]],
+  [0x2103, [128896, 163840]],
+  [0x2104, [114688, 229376]],
+  [0x2105, [128768, 163830, 129024]],
+  [0x2107, [128640]],
+  [0x2201, [260000]],
+  [0x2204, [196608]],
+  [0x2301, [204544]],
+  [0x2302, [259872]],
+  [0x2303, [258048]],
+  [0x2306, [165888]],
+  [0x2307, [165880, 169984, 172288]],
+  [0x2308, [259870]],
+  [0x2309, [163838]],
+  [0x2310, [163834, 259856]],
+  [0x2404, [614400]],
+  [0x2405, [259860, 165888]],
+  [0x2406, [165880, 172288, 259854]],
+  [0x2407, [259852]],
+  [0x2502, [614392]],
+  [0x2503, [614384]],
+  [0x2504, [614376]],
+]);
 
 /** Bootloader 0x2311 runs on two MCUs. */
-const appLengthsByMcu: typeof appLengths = { 2: [259868], 3: [259868, 259864] };
+const appLengthsByMcu: Record<number, Row> = { 2: [259868], 3: [259868, 259864] };
 
 export function resolveAppLengths(version: number, mcuType: number): AppLengths {
   const word = version & 0xffff;
-  const row = word === 0x2311 ? appLengthsByMcu[mcuType] : appLengths[word];
+  const row = word === 0x2311 ? appLengthsByMcu[mcuType] : appLengths.get(word);
   const [len, len1 = len, len2 = len] = row ?? [UNKNOWN_LENGTH];
   return { len, len1, len2 };
 }

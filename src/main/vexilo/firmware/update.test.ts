@@ -169,6 +169,26 @@ test("of two bootloaders only the selected one is written", async () => {
   expect([frame.flashed, other.commands]).toEqual([payload, []]);
 });
 
+test("a second start while the frame is away after its reset takes no other frame's bootloader for it", async () => {
+  const other = new SimulatedFrame({ path: "other", stuck: true });
+  const { frame, service, path, reaches, end } = await prepare({}, soundFile, other);
+  frame.manner = () => {
+    frame.unplug();
+    return "silent";
+  };
+  await service.firmStart(path);
+  await until(() => !service.getState().connected);
+  await service.firmStart(path);
+  service.firmStop();
+  await service.firmStart(path);
+  await reaches(({ detectText }) => detectText === "detect_2" || detectText === "detect_done");
+  expect(other.commands).toEqual([]);
+
+  await service.connect(other.traits.path);
+  await end();
+  expect(other.flashed).toEqual(payload);
+});
+
 test.each(["firmStop", "shutdown"] as const)(
   "after %s during detection no reset is ever sent",
   async (stop) => {

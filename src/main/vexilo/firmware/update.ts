@@ -65,6 +65,8 @@ export function createFirmwareUpdate({ frames, simulator, getLink, selectedPath 
   let current: Attempt | null = null;
   /** During a restart's reading of the file it is still the attempt before, whose status says that more comes. */
   let shown: Attempt | null = null;
+  /** Its frame may be on its way to the bootloader, or wait there, when Start is pressed again. */
+  let unfinished: Target | null = null;
   const underWay = new Set<Promise<unknown>>();
 
   function track(work: Promise<unknown>): void {
@@ -131,6 +133,7 @@ export function createFirmwareUpdate({ frames, simulator, getLink, selectedPath 
     const result = await client.writeAppToDevice();
     show({ writing: false, buttonsEnabled: true });
     if (result === RESULT.OK) {
+      unfinished = null;
       if (isSimPath(link.path())) simulator.leaveSimBootloader();
       show({ phase: PHASE.DONE, doneText: "complete", rewriteTimes: 0 });
       return;
@@ -218,7 +221,9 @@ export function createFirmwareUpdate({ frames, simulator, getLink, selectedPath 
     getFirmwareStatus,
 
     async firmStart(path: string): Promise<FirmwareStatus> {
-      if (!current?.status.writing) await begin(String(path ?? ""), createTarget(selectedPath), 0);
+      if (current?.status.writing) return getFirmwareStatus();
+      unfinished = createTarget(selectedPath, unfinished?.bystanders());
+      await begin(String(path ?? ""), unfinished, 0);
       return getFirmwareStatus();
     },
 
@@ -233,6 +238,7 @@ export function createFirmwareUpdate({ frames, simulator, getLink, selectedPath 
     async endUpdate(): Promise<void> {
       if (current?.stage === "flashing") current.mayRestart = false;
       else forget();
+      unfinished = null;
       while (underWay.size > 0) await Promise.all(underWay);
     },
   };
