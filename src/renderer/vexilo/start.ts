@@ -1,5 +1,7 @@
 // The test window.
 
+import { joinAdvanced } from "./advanced/join.ts";
+import { joinAnalysis } from "./analysis/join.ts";
 import { api } from "./core/api.ts";
 import { hooks } from "./core/hooks.ts";
 import { state } from "./core/state.ts";
@@ -7,8 +9,11 @@ import { applyTexts, onLanguageApplied } from "./core/texts.ts";
 import { applyConnection } from "./device/connection.ts";
 import { chooseFirstDevice } from "./device/picker.ts";
 import { startDeviceSession } from "./device/session.ts";
+import { joinFirmware } from "./firmware/join.ts";
 import { joinHome } from "./home/join.ts";
+import { joinHotkeys } from "./hotkeys/join.ts";
 import { joinPen } from "./pen/join.ts";
+import { joinSetup } from "./setup/join.ts";
 import { createChrome } from "./shell/chrome.ts";
 import type { Feature } from "./shell/feature.ts";
 import { showTab } from "./shell/navigation.ts";
@@ -24,6 +29,8 @@ const features: Feature[] = [
   // One line for each; they hear the hooks in this order.
   joinHome(),
   joinSignal(),
+  joinHotkeys(),
+  ...joinAdvanced(joinFirmware(), joinSetup(), joinAnalysis()),
   joinPen(),
   joinMulti(),
 ];

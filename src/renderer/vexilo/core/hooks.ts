@@ -22,6 +22,8 @@ export interface ToolHooks {
 
   openDraw(): void;
   openAbout(): void;
+  openUsb(): void;
+  openDust(): void;
   /** Shows the signal tab and starts its test. */
   testHardware(): void;
 }

@@ -1,13 +1,10 @@
 // Where everything stands in the three hotkey dialogs, in pixels from the corner of the box with its title bar.
 
 import { HOT_KEY_NO, type HotKeyCounts } from "../../../shared/vexilo/hotkeys.ts";
+import type { Scale } from "../ui/designGrid.ts";
 import { keysInOrder, SIDES, type Side } from "./keyOrder.ts";
 
-export interface DialogScale {
-  sx(design: number): number;
-  sy(design: number): number;
-  fontH: number;
-}
+type DialogScale = Pick<Scale, "sx" | "sy" | "fontH">;
 
 export interface Box {
   x: number;
@@ -40,7 +37,7 @@ export interface HotkeyConfigLayout extends DialogLayout {
 }
 
 export interface KeyCodeDlgLayout extends DialogLayout {
-  edits: { number: Box; edit: Box; plus: { x: number; y: number } }[];
+  edits: { number: Box; edit: Box; plus: Box }[];
   list: Box;
 }
 
@@ -124,7 +121,7 @@ export function layoutKeyCodeDlg(scale: DialogScale): KeyCodeDlgLayout {
       return {
         number: { x: sx(10), y, w: sx(40), h },
         edit: { x: sx(50), y, w: sx(100), h },
-        plus: { x: sx(50) + sx(100) / 2 - 6, y: y + h + sy(5) },
+        plus: { x: sx(50) + sx(100) / 2 - 6, y: y + h + sy(5), w: 12, h: sy(20) },
       };
     }),
     list: box(180, 50, 240, 430),

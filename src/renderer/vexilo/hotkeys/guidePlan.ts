@@ -1,10 +1,9 @@
 // The hotkey guide's plan: where the keys are drawn, and the points that the person is led through.
 
 import type { HotKeyCounts } from "../../../shared/vexilo/hotkeys.ts";
+import type { HotkeyMode } from "../core/state.ts";
+import { DESIGN_H } from "../ui/designGrid.ts";
 import { isUpright, keysInOrder, type Side, type SideKey } from "./keyOrder.ts";
-
-export const LAYOUT_MODES = ["equal-space", "equal-size", "silk"] as const;
-export type LayoutMode = (typeof LAYOUT_MODES)[number];
 
 interface Rect {
   left: number;
@@ -101,7 +100,7 @@ function stepAt(key: HotkeyCalKey, target: Target): HotkeyCalStep {
 
 const cornerAndCentre = (key: HotkeyCalKey) => [stepAt(key, "corner"), stepAt(key, "centre")];
 
-/** The frame expects the sides in this order here, which is not that of its keys. */
+/** The sides come in another order here than the keys do. */
 const equalSpaceSteps = (keys: HotkeyCalKey[]) =>
   (["left", "right", "up", "down"] as const).flatMap((side) => {
     const own = keys.filter((key) => key.side === side);
@@ -110,7 +109,7 @@ const equalSpaceSteps = (keys: HotkeyCalKey[]) =>
 
 export function buildHotkeyCalPlan(
   counts: HotKeyCounts,
-  mode: LayoutMode,
+  mode: HotkeyMode,
   W: number,
   H: number,
 ): HotkeyCalPlan {
@@ -136,4 +135,16 @@ export function buildSingleKeyPlan(
   const plan = buildHotkeyCalPlan(counts, "silk", W, H);
   const key = plan.keys[deviceIndex];
   return { ...plan, steps: key ? cornerAndCentre(key) : [] };
+}
+
+/** The guide's text and its two buttons, in px. */
+export function overlayBtnMetrics(H: number) {
+  const fontH = Math.max(14, Math.round((18 * H) / DESIGN_H));
+  const btnH = Math.max(40, fontH + 18);
+  return {
+    fontH,
+    btnH,
+    btnW: Math.max(120, Math.round((btnH * 152) / 52)),
+    gap: Math.max(8, Math.round(btnH / 6)),
+  };
 }

@@ -1,15 +1,10 @@
 import { describe, expect, test } from "vitest";
+import { scaleOf } from "../ui/designGrid.ts";
 import { layoutHotkeyConfig, layoutKeyCodeDlg } from "./dialogLayouts.ts";
 import { buildHotkeyCalPlan, buildSingleKeyPlan, type HotkeyCalPlan } from "./guidePlan.ts";
 import { withinFrame } from "./keyOrder.ts";
 
 const counts = (left: number, up: number, right: number, down: number) => ({ left, up, right, down });
-
-const scaleOf = (width: number, height: number) => ({
-  sx: (design: number) => Math.round((design * width) / 1024),
-  sy: (design: number) => Math.round((design * height) / 696),
-  fontH: Math.round((18 * height) / 696),
-});
 
 test("keys beyond the fiftieth are cut off in the frame's order", () => {
   expect(withinFrame(counts(30, 15, 30, 4))).toEqual(counts(30, 15, 5, 0));

@@ -1,7 +1,7 @@
 // What a hotkey can do: one of the board's actions, or a combination of keyboard keys.
 
 import { NO_ACTION } from "../../../shared/vexilo/hotkeys.ts";
-import type { TextKey } from "./texts.ts";
+import type { TextKey } from "../core/texts.ts";
 
 export interface ActionRow {
   /** As the frame stores it. */
