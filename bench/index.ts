@@ -5,6 +5,7 @@ import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
 import { meetingFigures } from "./meeting.ts";
+import { meetingAiFigures } from "./meetingAi.ts";
 import { phoneFigures } from "./phones.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
@@ -20,6 +21,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   lesson: lessonFigures,
   aiWindow: aiWindowFigures,
   meeting: meetingFigures,
+  meetingAi: meetingAiFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
   phones: phoneFigures,

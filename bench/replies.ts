@@ -2,7 +2,7 @@ import { formatBoardText } from "../src/shared/boardText/index.ts";
 import { type Figure, median } from "./document.ts";
 
 const length = 100_000;
-const filled = (piece: string) => piece.repeat(length / piece.length);
+export const filled = (piece: string) => piece.repeat(length / piece.length);
 
 const replies = {
   "headings, lists, links and formulas": filled(
@@ -14,10 +14,12 @@ const replies = {
   'unclosed "*"': filled("*a "),
 };
 
+export const replyFigure = (name: string, read: () => void): Figure => ({
+  name: `100,000 characters of ${name}`,
+  value: median(read),
+  unit: "ms",
+  atMost: 100,
+});
+
 export const replyFigures = (): Figure[] =>
-  Object.entries(replies).map(([name, reply]) => ({
-    name: `100,000 characters of ${name}`,
-    value: median(() => formatBoardText(reply)),
-    unit: "ms",
-    atMost: 100,
-  }));
+  Object.entries(replies).map(([name, reply]) => replyFigure(name, () => formatBoardText(reply)));

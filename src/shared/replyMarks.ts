@@ -27,3 +27,12 @@ export function lastMarked(text: string, clean = (inner: string) => inner.trim()
   }
   return inner;
 }
+
+/** Models put markup into a code block, or escape it, some of them twice. */
+export function markupOf(inner: string, decode: (text: string) => string): string {
+  const lines = inner.split("\n").filter((line) => !line.trim().startsWith("```"));
+  let text = lines.join("\n").trim();
+  const escaped = () => !text.includes("<") && /&(amp;)?lt;/i.test(text);
+  for (let round = 0; round < 2 && escaped(); round++) text = decode(text);
+  return text;
+}

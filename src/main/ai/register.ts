@@ -5,6 +5,7 @@ import type { RequestChannel } from "../../shared/channelKinds.ts";
 import { channels } from "../../shared/channels.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { answer, answerPage, push } from "../channels.ts";
+import { addressInUse } from "../config/chatServices.ts";
 import { windowIcon } from "../icons.ts";
 import type { Host } from "../service.ts";
 import { isWebAddress } from "./addresses.ts";
@@ -112,7 +113,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     const address = asText(value).trim();
     if (!isWebAddress(address)) return null;
     work.invalidatePortal();
-    return lock(false, () => window.showPage(address));
+    return lock(false, () => window.showPage(addressInUse(address)));
   });
   answerBoard(channels.aiSuspend, undefined, () => {
     pageHolds += 1;

@@ -1,5 +1,5 @@
 import { formatBoardText } from "../../shared/boardText/index.ts";
-import { lastMarked } from "../../shared/replyMarks.ts";
+import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
   genericGenerating,
@@ -39,16 +39,11 @@ const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39":
 const decodeEntities = (text: string) =>
   text.replace(/&(lt|gt|quot|#39|amp);/gi, (_whole, name: string) => references[name.toLowerCase()] ?? "");
 
-/** Models put markup into a code block, or escape it. */
-function markupOf(inner: string): string {
-  const lines = inner.split("\n").filter((line) => !line.trim().startsWith("```"));
-  const text = lines.join("\n").trim();
-  return !text.includes("<") && /&lt;/i.test(text) ? decodeEntities(text) : text;
-}
+const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
 
 export function hasNewClosedHtml(baseline: string, text: string): boolean {
-  const marked = lastMarked(text, markupOf);
-  return Boolean(marked?.includes("<")) && marked !== lastMarked(baseline, markupOf);
+  const marked = markedMarkup(text);
+  return Boolean(marked?.includes("<")) && marked !== markedMarkup(baseline);
 }
 
 /** A reply that never closes its marks is taken as it was last seen. */

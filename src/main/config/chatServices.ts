@@ -16,3 +16,9 @@ export const chatServices = {
   doubao: service(process.env.AI_DOUBAO_URL, builtInAiUrls.doubao, "https://doubao.com"),
   chatgpt: service(process.env.AI_CHATGPT_URL, builtInAiUrls.chatgpt, "https://chat.openai.com"),
 };
+
+/** Pages know a service only by its usual address, which a setting may have replaced. */
+export function addressInUse(address: string): string {
+  if (address === builtInAiUrls.doubao) return chatServices.doubao.url;
+  return address === builtInAiUrls.chatgpt ? chatServices.chatgpt.url : address;
+}

@@ -26,6 +26,8 @@ export interface ModelForm {
   cancelEdit: HTMLButtonElement;
   /** Edit and Delete, for a model's row. */
   buttonsFor(model: AiCustomModel): HTMLButtonElement[];
+  /** Other changes to the models take turns with the form's own: one that comes meanwhile is dropped. */
+  oneAtATime(work: () => Promise<void>): Promise<void>;
   /** Empty, and ready to add a model. */
   clear(): void;
   focus(): void;
@@ -119,6 +121,7 @@ export function createModelForm(host: ModelFormHost): ModelForm {
       }),
       textButton("ai_custom.delete", () => void oneAtATime(() => remove(model.id))),
     ],
+    oneAtATime,
     clear: () => fill(),
     focus,
   };

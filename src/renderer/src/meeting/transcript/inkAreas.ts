@@ -1,0 +1,133 @@
+// Where the ink of a page lies, in dip; and which of it a chat model means by the rough box of a figure.
+
+import { clamp } from "../../../../shared/clamp.ts";
+import type { Stroke } from "../../document/document.ts";
+import type { Bounds } from "../../document/rotatedBox.ts";
+import { at, distance } from "../../document/vector.ts";
+import { around, grow, overlap } from "../../ink/inkBox.ts";
+import { inkWidth } from "../../ink/width.ts";
+
+const pageInflate = 48;
+/** Signatures whose tops are no further apart stand in one row. */
+const sameRow = 24;
+const sketchMargin = 12;
+const cropMarginPx = 8;
+const leastCropPx = 4;
+
+const area = ({ w, h }: Bounds) => w * h;
+
+export function tightBounds(strokes: readonly Stroke[]): Bounds | undefined {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const stroke of strokes) {
+    for (const point of stroke.points) {
+      const half = inkWidth(stroke, point) / 2;
+      left = Math.min(left, point.x - half);
+      top = Math.min(top, point.y - half);
+      right = Math.max(right, point.x + half);
+      bottom = Math.max(bottom, point.y + half);
+    }
+  }
+  if (left > right) return undefined;
+  return { x: left, y: top, w: Math.max(1, right - left), h: Math.max(1, bottom - top) };
+}
+
+/** What a picture of these strokes shows. */
+export function pageBounds(strokes: readonly Stroke[]): Bounds {
+  const tight = tightBounds(strokes);
+  return tight ? grow(tight, pageInflate) : { x: 0, y: 0, w: 400, h: 200 };
+}
+
+/** The strokes of each signer, in reading order. */
+export function signatureGroups(strokes: readonly Stroke[]): Stroke[][] {
+  const signers = new Set(strokes.flatMap(({ signClientId }) => signClientId || []));
+  return [...signers]
+    .flatMap((signer) => {
+      const group = strokes.filter(({ signClientId }) => signClientId === signer);
+      const box = tightBounds(group);
+      return box ? { group, ...box } : [];
+    })
+    .sort((one, other) => (Math.abs(one.y - other.y) > sameRow ? one.y - other.y : one.x - other.x))
+    .map(({ group }) => group);
+}
+
+function median(values: number[]): number | undefined {
+  const sorted = values.toSorted((one, other) => one - other);
+  const middle = (sorted.length - 1) / 2;
+  return middle < 0 ? undefined : (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2;
+}
+
+/** The boxes around strokes that lie together, measured by the height of the page's handwriting. */
+export function groupStrokes(strokes: readonly Stroke[]): Bounds[] {
+  const left = new Set(strokes.flatMap((stroke) => tightBounds([stroke]) ?? []));
+  const reach = 1.75 * Math.max(8, median([...left].map(({ h }) => h)) ?? 24);
+  const clusters: Bounds[] = [];
+  for (const first of left) {
+    left.delete(first);
+    const members = [first];
+    for (const member of members) {
+      const near = grow(member, reach);
+      for (const box of left) if (overlap(near, box) && left.delete(box)) members.push(box);
+    }
+    clusters.push(around(members));
+  }
+  return clusters.filter(({ w, h }) => w >= 6 || h >= 6);
+}
+
+/** Models often give the far edges in the place of width and height. */
+function normalizeHint({ x, y, w, h }: Bounds): Bounds {
+  const length = (start: number, given: number) =>
+    Math.max(0, given > start && given <= 1 && start + given > 1.05 ? given - start : given);
+  return { x, y, w: length(x, w), h: length(y, h) };
+}
+
+function coveredShare(box: Bounds, by: Bounds): number {
+  const w = Math.min(box.x + box.w, by.x + by.w) - Math.max(box.x, by.x);
+  const h = Math.min(box.y + box.h, by.y + by.h) - Math.max(box.y, by.y);
+  return w > 0 && h > 0 ? (w * h) / area(box) : 0;
+}
+
+/** Near the hint's corner and small rather than large; never most of the page, nor what another figure shows. */
+function clusterAt(clusters: Bounds[], page: Bounds, hint: Bounds, used: Bounds[]): Bounds | undefined {
+  const anchor = at(page.x + hint.x * page.w, page.y + hint.y * page.h);
+  let best: { box: Bounds; score: number } | undefined;
+  for (const box of clusters) {
+    if (area(box) > 0.45 * area(page) || used.some((other) => coveredShare(box, other) > 0.5)) continue;
+    const { x, y, w, h } = box;
+    const inside = anchor.x >= x && anchor.x <= x + w && anchor.y >= y && anchor.y <= y + h;
+    const score = distance(at(x + w / 2, y + h / 2), anchor) * (inside ? 0.25 : 1) + 0.15 * Math.sqrt(w * h);
+    if (!best || score < best.score) best = { box, score };
+  }
+  return best?.box;
+}
+
+function toNorm(box: Bounds, page: Bounds): Bounds {
+  const across = (x: number) => clamp((x - page.x) / page.w, 0, 1);
+  const down = (y: number) => clamp((y - page.y) / page.h, 0, 1);
+  const [x, y] = [across(box.x), down(box.y)];
+  return { x, y, w: across(box.x + box.w) - x, h: down(box.y + box.h) - y };
+}
+
+/** Snaps the boxes of a reply's figures to the ink. Both are fractions of the page; a box that finds no ink stays. */
+export function tighten(strokes: readonly Stroke[], page: Bounds, hints: readonly Bounds[]): Bounds[] {
+  const clusters = groupStrokes(strokes);
+  const used: Bounds[] = [];
+  return hints.map(normalizeHint).map((hint) => {
+    const cluster = clusterAt(clusters, page, hint, used);
+    if (!cluster) return hint;
+    const box = grow(cluster, sketchMargin);
+    used.push(box);
+    return toNorm(box, page);
+  });
+}
+
+/** The pixels to cut from a picture for a box of fractions, or of pixels where a model gave those. */
+export function cropPixels(box: Bounds, width: number, height: number): Bounds | undefined {
+  const inPixels = Math.max(box.x, box.y, box.w, box.h) > 1.5;
+  function span(start: number, length: number, side: number): [number, number] {
+    const from = Math.max(0, (inPixels ? Math.round(start) : Math.floor(start * side)) - cropMarginPx);
+    const size = (inPixels ? Math.round(length) : Math.ceil(length * side)) + 2 * cropMarginPx;
+    return [from, Math.min(side - from, size)];
+  }
+  const [[x, w], [y, h]] = [span(box.x, box.w, width), span(box.y, box.h, height)];
+  return Math.min(w, h) < leastCropPx ? undefined : { x, y, w, h };
+}

@@ -1,0 +1,216 @@
+import { decodeHTML } from "entities/decode";
+import { type FigureBox, plainLines, type TranscriptBlock } from "./blocks.ts";
+import { flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
+import { attribute, type MarkupTag, scanMarkup } from "./tags.ts";
+
+/** An open element. */
+interface MarkupFrame {
+  tag: MarkupTag;
+  /** The character data that fell directly into it. */
+  text: string;
+  /** Hands it, with its decoded and trimmed text, to the elements around it or to the page. */
+  close(words: string): void;
+}
+
+interface OpenFlow extends MarkupFlow {
+  /** The label of the last arrow without ends since the last node. */
+  gapLabel: string;
+  /** Set while such an arrow links that node with the next one. */
+  seqLabel: string | undefined;
+}
+
+const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
+
+const clean = (data: string) => decodeHTML(data).trim();
+const textBlock = (words: string): TranscriptBlock => ({ type: "text", lines: plainLines(words) });
+const tokenOf = ({ id, text }: MarkupNode) => id || text;
+
+/** The first of these attributes that is not empty. */
+const attr = (tag: MarkupTag, name: string, other?: string): string =>
+  attribute(tag, name) || (other && attribute(tag, other)) || "";
+
+function integerAttr(tag: MarkupTag, name: string): number | undefined {
+  const value = attribute(tag, name)?.trim();
+  const isNumber = value !== undefined && (value === "" || decimal.test(value));
+  return isNumber && Number.isInteger(Number(value)) ? Number(value) : undefined;
+}
+
+function readBox(value: string): FigureBox | undefined {
+  const pieces = value.split(/[,，\s]+/).filter((piece) => decimal.test(piece));
+  const numbers = pieces.map(Number).filter(Number.isFinite);
+  return numbers.length < 4 ? undefined : (numbers.slice(0, 4) as FigureBox);
+}
+
+function figureBlock(tag: MarkupTag, content: string): TranscriptBlock | undefined {
+  const label = content || clean(attr(tag, "label"));
+  const box = readBox(attr(tag, "box", "data-box"));
+  if (box) return { type: "sketch", box, label };
+  // Some models write the box where the words belong.
+  const misplaced = /[a-z]/i.test(label) ? undefined : readBox(label);
+  if (misplaced) return { type: "sketch", box: misplaced, label: "" };
+  return label ? textBlock(label.startsWith("图") ? label : `图：${label}`) : undefined;
+}
+
+/** The blocks of each page by its number, in the order in which the pages came up. What has no place is dropped. */
+export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
+  const pages = new Map<number, TranscriptBlock[]>();
+  let page: TranscriptBlock[] | undefined;
+  let loose = "";
+  const frames: MarkupFrame[] = [];
+  // Kept beside the frames, so that no question about them has to walk down a deep nest.
+  const openCount = new Map<string, number>();
+  const tables: { rows: string[][]; cells: string[] }[] = [];
+  const rows: string[][] = [];
+  const flows: OpenFlow[] = [];
+  const branches: { arms: string[]; labels: string[] }[] = [];
+  const arms: MarkupNode[][] = [];
+
+  function turnTo(number = pages.size + 1): TranscriptBlock[] {
+    page = pages.get(number) ?? [];
+    pages.set(number, page);
+    return page;
+  }
+
+  function emit(block: TranscriptBlock | undefined): void {
+    if (block) (page ?? turnTo()).push(block);
+  }
+
+  function flushLoose(): void {
+    const words = clean(loose);
+    loose = "";
+    if (words) emit(textBlock(words));
+  }
+
+  function emitP(tag: MarkupTag, words: string): void {
+    const formula = tag.name === "formula" || attr(tag, "data-kind", "kind").toLowerCase() === "formula";
+    if (words) emit(formula ? { type: "formula", text: words } : textBlock(words));
+  }
+
+  function attachRow(): void {
+    const cells = rows.pop()!;
+    if (cells.length > 0) tables.at(-1)?.rows.push(cells);
+  }
+
+  function emitTable(): void {
+    const table = tables.pop()!;
+    if (table.rows.length > 0) emit({ type: "table", rows: table.rows });
+    else if (table.cells.length > 0) emit({ type: "table", rows: [table.cells] });
+  }
+
+  function attachNode(tag: MarkupTag, text: string): void {
+    const node = { id: attr(tag, "id").trim(), text, shape: attr(tag, "shape", "data-shape") || "rect" };
+    arms.at(-1)?.push(node);
+    const flow = flows.at(-1);
+    if (!flow) return;
+    const last = flow.nodes.at(-1);
+    if (last) flow.labels.push(flow.gapLabel);
+    if (last && flow.seqLabel !== undefined)
+      flow.edges.push({ from: tokenOf(last), to: tokenOf(node), label: flow.seqLabel });
+    flow.nodes.push(node);
+    flow.gapLabel = "";
+    flow.seqLabel = undefined;
+  }
+
+  function attachArrow(tag: MarkupTag, label: string): void {
+    const flow = flows.at(-1);
+    if (!flow) return;
+    const [from, to] = [attr(tag, "from").trim(), attr(tag, "to").trim()];
+    if (from && to) {
+      flow.edges.push({ from, to, label });
+      return;
+    }
+    flow.gapLabel = label;
+    // At the head of an arm it comes from the branch's box, not from the node written before.
+    if (arms.at(-1)?.length !== 0) flow.seqLabel = label;
+  }
+
+  function attachArm(tag: MarkupTag, words: string): void {
+    const nested = arms.pop()!;
+    const node = nested.find(({ id }) => id) ?? nested.find(({ text }) => text);
+    branches.at(-1)?.arms.push(words || clean(attr(tag, "to")) || (node ? tokenOf(node) : ""));
+    branches.at(-1)?.labels.push(clean(attr(tag, "label")));
+  }
+
+  function emitBranch(tag: MarkupTag): void {
+    const branch = branches.pop()!;
+    const [flow, from] = [flows.at(-1), attr(tag, "from").trim()];
+    if (!branch.arms.some(Boolean)) return;
+    if (!flow || !from) emit({ type: "branch", from: clean(from), ...branch });
+    else
+      for (const [arm, to] of branch.arms.entries())
+        flow.edges.push({ from, to, label: branch.labels[arm]! });
+  }
+
+  /** Begins an element and answers how it ends; nothing for one that we don't know. */
+  function begin(tag: MarkupTag): MarkupFrame["close"] | undefined {
+    switch (tag.name) {
+      case "p":
+      case "formula":
+        return (words) => emitP(tag, words);
+      case "figure":
+        return (words) => emit(figureBlock(tag, words));
+      case "table":
+        tables.push({ rows: [], cells: [] });
+        return emitTable;
+      case "tr":
+        rows.push([]);
+        return attachRow;
+      case "td":
+      case "th":
+        return (words) => (rows.at(-1) ?? tables.at(-1)?.cells)?.push(words);
+      case "flow": {
+        const dir = attr(tag, "dir", "data-dir");
+        flows.push({ dir, nodes: [], labels: [], edges: [], gapLabel: "", seqLabel: undefined });
+        return () => flowBlocks(flows.pop()!).forEach(emit);
+      }
+      case "node":
+        return (words) => attachNode(tag, words);
+      case "arrow":
+        return (words) => attachArrow(tag, words);
+      case "branch":
+        branches.push({ arms: [], labels: [] });
+        return () => emitBranch(tag);
+      case "arm":
+        arms.push([]);
+        return (words) => attachArm(tag, words);
+      default:
+        return undefined;
+    }
+  }
+
+  function closeTop(): string {
+    const { tag, text, close } = frames.pop()!;
+    openCount.set(tag.name, openCount.get(tag.name)! - 1);
+    close(clean(text));
+    return tag.name;
+  }
+
+  function onData(data: string): void {
+    const top = frames.at(-1);
+    if (top) top.text += data;
+    else loose += data;
+  }
+
+  function onTag(tag: MarkupTag): void {
+    if (tag.name === "br") {
+      onData("\n");
+    } else if (tag.closing) {
+      if (openCount.get(tag.name)) while (closeTop() !== tag.name);
+    } else if (tag.name === "article") {
+      flushLoose();
+      turnTo(integerAttr(tag, "data-page") ?? integerAttr(tag, "page"));
+    } else {
+      const close = begin(tag);
+      if (!close) return;
+      flushLoose();
+      frames.push({ tag, text: "", close });
+      openCount.set(tag.name, (openCount.get(tag.name) ?? 0) + 1);
+      if (tag.selfClosing) closeTop();
+    }
+  }
+
+  scanMarkup(markup, onTag, onData);
+  while (frames.length > 0) closeTop();
+  flushLoose();
+  return pages;
+}

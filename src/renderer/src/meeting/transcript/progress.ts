@@ -1,0 +1,41 @@
+import { applyTexts, text } from "../../language.ts";
+import "../../phones/waitCard.css";
+import { textButton } from "../../ui/controls.ts";
+import { element } from "../../ui/element.ts";
+import { holdEscape } from "../../ui/escape.ts";
+import { keepFocus } from "../../ui/focus.ts";
+import { promptCard } from "../../ui/prompt.ts";
+import "./progress.css";
+
+export interface TranscriptProgress {
+  /** Cancel and Escape close the dialog at once; the work ends when it next asks. */
+  cancelled(): boolean;
+  close(): void;
+}
+
+/** It counts as a prompt, so the boards and their keys rest meanwhile. */
+export function openProgress(): TranscriptProgress {
+  const button = Object.assign(textButton("dialog.cancel", cancel), { id: "transcript-cancel" });
+  const message = [
+    element("div", { id: "transcript-bar", class: "wait-bar", role: "progressbar" }),
+    element("p", { "data-text": "meeting.transcript.progress" }),
+  ];
+  const card = promptCard(text("meeting.transcript.title"), message, [button]);
+  const backdrop = element("div", { id: "prompt-backdrop" }, card);
+  let stopped = false;
+
+  function close(): void {
+    for (const release of releases) release();
+    backdrop.remove();
+  }
+
+  function cancel(): void {
+    stopped = true;
+    close();
+  }
+
+  applyTexts(card);
+  document.body.append(backdrop);
+  const releases = [holdEscape("prompt", cancel), keepFocus(card, button)];
+  return { cancelled: () => stopped, close };
+}

@@ -1,0 +1,131 @@
+import { describe, expect, test } from "vitest";
+import { readBlocks, readSketchBoxes, type TranscriptBlock } from "./blocks.ts";
+import { pageBodies, splitPlainPages } from "./reply.ts";
+
+const marked = (markup: string) => `Here you are:\r\n[[start]]\r\n${markup}\r\n[[end]]`;
+const pagesOf = (reply: string, count: number) => pageBodies(reply, count)?.map(readBlocks);
+const blocksOf = (markup: string) => pagesOf(marked(markup), 1)?.[0] ?? [];
+
+const text = (...lines: string[]): TranscriptBlock => ({ type: "text", lines });
+const table = (...rows: string[][]): TranscriptBlock => ({ type: "table", rows });
+const flow = (texts: string, ...labels: string[]): TranscriptBlock => ({
+  type: "flow",
+  dir: "",
+  nodes: [...texts].map((one) => ({ text: one, shape: "rect" })),
+  labels,
+});
+const branch = (from: string, arms: string, ...labels: string[]): TranscriptBlock => ({
+  type: "branch",
+  from,
+  arms: [...arms],
+  labels,
+});
+const nodes = (texts: string) => [...texts].map((one) => `<node>${one}</node>`).join("");
+
+describe("the marked part of a reply", () => {
+  test.each([
+    ["before the echo of our prompt", `${marked("<p>a</p>")}\n[[start]]\n[[end]]`],
+    ["after an older answer", marked("<p>old</p>") + marked("<p>a</p>")],
+    ["in a code block", marked("```html\n<p>a</p>\n  ```")],
+    ["escaped", marked("&LT;p&gt;a&lt;/p&gt;")],
+    ["escaped twice", marked("&amp;lt;p&amp;gt;a&amp;lt;/p&amp;gt;")],
+    ["without tags", marked("a")],
+  ])("is found %s", (_name, reply) => expect(pagesOf(reply, 2)).toEqual([[text("a")], []]));
+
+  test.each(["", "<p>a</p>", "[[start]]\n[[end]]", marked("<table></table>")])(
+    "%j gives no bodies",
+    (reply) => expect(pageBodies(reply, 1)).toBeUndefined(),
+  );
+});
+
+test.each<[string, string[]]>([
+  ['<article data-page="3">c</article><ARTICLE PAGE=" 1.0 ">a</article>', ["a", "", "c"]],
+  ["<article>a</article>b<article data-page=x>c</article>", ["ab", "c", ""]],
+  ["<article data-page=2>a<article data-page=1>b<article data-page=2>c", ["b", "ac", ""]],
+  ["<article data-page=5>a</article>", ["a", "", ""]],
+  ["x<article data-page=5>a</article>", ["x", "", ""]],
+])("%s puts its words on the pages %j", (markup, words) => {
+  const linesOf = (blocks: TranscriptBlock[]) =>
+    blocks.flatMap((one) => (one.type === "text" ? one.lines : []));
+  expect(pagesOf(marked(markup), 3)?.map((blocks) => linesOf(blocks).join(""))).toEqual(words);
+});
+
+test.each<[string, TranscriptBlock[]]>([
+  ["<P> a &amp; <b>b</b><br/>\n\u3000c&#x41; <!-- <p>no --></p>", [text("a & b", "cA")]],
+  ["a < b, c <d e> f <g h='>", [text("a < b, c  f <g h='>")]],
+  ['<i x="<p>a</p>', [text('<i x="'), text("a")]],
+  ["<p title='a > b' /> x </td><!-- open", [text("x")]],
+  [
+    "<p KIND=Formula>a\n b</p><formula>c</formula>",
+    [
+      { type: "formula", text: "a\n b" },
+      { type: "formula", text: "c" },
+    ],
+  ],
+  ["<table>x<tr></tr><tr><th>a</th><td>b</tr><tr><td>c</table><td>d</td>", [table(["a", "b"], ["c"])]],
+  ["<table><td>a</td><td><p>b</p></td></table>", [text("b"), table(["a", ""])]],
+  [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
+  [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", "")]],
+  [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
+  [
+    "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",
+    [flow("AB", "1")],
+  ],
+  [`<flow>${nodes("AB")}<arrow from=A to=B>1</arrow><arrow from=B to=A>2</arrow></flow>`, [flow("AB", "1")]],
+  [
+    `<flow>${nodes("A")}<branch from=A><arm label=y>B</arm><arm to="C"/></branch>${nodes("BC")}</flow>`,
+    [branch("A", "BC", "y", "")],
+  ],
+  [
+    `<flow>${nodes("A")}<branch from=A><arm><arrow/><node id=b>B</node></arm><arm><arrow/>${nodes("C")}</arm></flow>`,
+    [branch("A", "BC", "", "")],
+  ],
+  [
+    "<branch from='&lt;'><arm label=1>B</arm></branch><branch from=A><arm/></branch>",
+    [branch("<", "B", "1")],
+  ],
+  [
+    "<flow data-dir=v><node data-shape=circle>A</flow>",
+    [{ type: "flow", dir: "v", nodes: [{ text: "A", shape: "circle" }], labels: [] }],
+  ],
+  [
+    '<figure box=", .1 0.2,x,3e-1,4,5">near</figure>',
+    [{ type: "sketch", box: [0.1, 0.2, 0.3, 4], label: "near" }],
+  ],
+  ["<figure>1，2，3，4</figure>", [{ type: "sketch", box: [1, 2, 3, 4], label: "" }]],
+  [
+    "<figure label=cat /><figure>图一</figure><figure>a 1 2 3 4</figure><figure></figure>",
+    [text("图：cat"), text("图一"), text("图：a 1 2 3 4")],
+  ],
+])("%j", (markup, blocks) => expect(blocksOf(markup)).toEqual(blocks));
+
+test("a deep nest overflows no stack, and tags that never end stay text", () => {
+  expect(blocksOf(`${"<flow><p>".repeat(20_000)}deep`)).toEqual([text("deep")]);
+  const endless = `${"<a:b=".repeat(50_000)}b c='>`;
+  expect(blocksOf(endless)).toEqual([text(endless)]);
+});
+
+test.each<[string, string[]]>([
+  ["lost\r第1页\r\na\n\n 第 2 页 \nb\n第3页\nc", ["a", "b\n第3页\nc"]],
+  ["a\n第二页\n第0页\nb", ["a\n第二页\n第0页\nb", ""]],
+  [" ", ["", ""]],
+])("plain %j is split into %j", (reply, pages) => expect(splitPlainPages(reply, 2)).toEqual(pages));
+
+test("plain text that looks like a body gives only what is sound in it", () => {
+  for (const plain of ["the set {1, 2}", "} {", '{"blocks": 3}']) expect(readBlocks(plain)).toEqual([]);
+  const blocks = [
+    null,
+    { text: "a" },
+    { type: "TABLE", rows: [["b", 1], "c"] },
+    { type: "flow", nodes: ["d"] },
+    { type: "sketch", box: [1, 2, 3, "x"] },
+    { type: "sketch", box: [1, "2", 3, 4], caption: "e" },
+  ];
+  const body = `So: ${JSON.stringify({ blocks })}.`;
+  expect(readBlocks(body)).toEqual([
+    text("a"),
+    table(["b", ""]),
+    { type: "sketch", box: [1, 2, 3, 4], label: "e" },
+  ]);
+  expect(readSketchBoxes(body)).toEqual([{ x: 1, y: 2, w: 3, h: 4 }]);
+});

@@ -1,0 +1,65 @@
+// Looks into a Word document as another program would.
+
+import { inflateRawSync } from "node:zlib";
+import type { Page } from "playwright-core";
+
+/** The files of a zip archive, by its directory. */
+function unzip(bytes: Uint8Array): Map<string, Buffer> {
+  const zip = Buffer.from(bytes);
+  const files = new Map<string, Buffer>();
+  let entry = zip.readUInt32LE(zip.lastIndexOf("PK\x05\x06") + 16);
+  while (zip.toString("latin1", entry, entry + 4) === "PK\x01\x02") {
+    const nameEnd = entry + 46 + zip.readUInt16LE(entry + 28);
+    const header = zip.readUInt32LE(entry + 42);
+    const start = header + 30 + zip.readUInt16LE(header + 26) + zip.readUInt16LE(header + 28);
+    const data = zip.subarray(start, start + zip.readUInt32LE(entry + 20));
+    files.set(
+      zip.toString("utf8", entry + 46, nameEnd),
+      zip.readUInt16LE(entry + 10) ? inflateRawSync(data) : data,
+    );
+    entry = nameEnd + zip.readUInt16LE(entry + 30) + zip.readUInt16LE(entry + 32);
+  }
+  return files;
+}
+
+/** Runs in a page, for its strict XML parser. */
+function readParts(parts: Record<string, string>) {
+  const parsed = new Map<string, Document>();
+  for (const [name, xml] of Object.entries(parts)) {
+    parsed.set(name, new DOMParser().parseFromString(xml, "application/xml"));
+    const error = parsed.get(name)?.querySelector("parsererror");
+    if (error) throw new Error(`${name}: ${error.textContent}`);
+  }
+  const body = parsed.get("word/document.xml")!.querySelector("body")!;
+  const all = (root: Element, tag: string) => [...root.getElementsByTagName(tag)];
+  const words = (root: Element) => all(root, "w:t").map(({ textContent }) => textContent);
+
+  function describe(element: Element): string {
+    const rows = all(element, "w:tr").map((row) => all(row, "w:tc").map(words).join("|"));
+    if (rows.length > 0) return `table ${rows.join(" / ")}`;
+    if (element.querySelector(":scope > r > drawing wpc")) return `diagram ${words(element).join("|")}`;
+    const extent = element.querySelector("extent");
+    if (extent)
+      return `picture ${["cx", "cy"].map((side) => Number(extent.getAttribute(side)) / 9525).join("x")}`;
+    const style = element.querySelector("pStyle")?.getAttribute("w:val");
+    const breaks = element.querySelector("br") ? "\n" : "";
+    return (style ? `${style} ` : "") + words(element).join(breaks);
+  }
+
+  return {
+    /** One line for each paragraph and table. */
+    outline: [...body.children].slice(0, -1).map(describe),
+    drawingIds: [...all(body, "wp:docPr"), ...all(body, "wps:cNvPr")].map((one) => one.getAttribute("id")),
+    paperWidth: Number(body.querySelector("pgSz")?.getAttribute("w:w")),
+  };
+}
+
+/** Fails when a part of the file is not well-formed. */
+export async function readWordFile(page: Page, bytes: Uint8Array) {
+  const files = [...unzip(bytes)];
+  const parts = files
+    .filter(([name]) => /\.(xml|rels)$/.test(name))
+    .map(([name, data]) => [name, String(data)]);
+  const pictures = files.filter(([name]) => name.endsWith(".png")).map(([, data]) => data);
+  return { ...(await page.evaluate(readParts, Object.fromEntries(parts))), pictures };
+}
