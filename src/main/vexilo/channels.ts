@@ -104,6 +104,6 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
   answer(analysis.get, service.analysisGet);
   answer(analysis.set, service.analysisSet);
 
-  service.onChanged((state) => windows.tellTest(device.onChanged, state));
+  service.onChanged((state) => windows.tellAll(device.onChanged, state));
   service.onReport((report) => windows.tellTest(device.onReport, report));
 }

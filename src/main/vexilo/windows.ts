@@ -47,6 +47,10 @@ export function createToolWindows(edition: Edition) {
     if (test) attempt(() => push(test, channel, ...payload));
   }
 
+  function tellAll<Payload>(channel: EventChannel<[Payload]>, payload: NoInfer<Payload>) {
+    for (const window of open.values()) attempt(() => push(window, channel, payload));
+  }
+
   function destroy(window: BrowserWindow | null): void {
     if (isLive(window)) attempt(() => window.destroy());
   }
@@ -121,6 +125,7 @@ export function createToolWindows(edition: Edition) {
   return {
     ...placing,
     tellTest,
+    tellAll,
     closeDrawWindow,
     closeCalibOverlayWindow,
     isToolWindow: (window: BrowserWindow) => [...open.values()].includes(window),

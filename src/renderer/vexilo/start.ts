@@ -10,6 +10,11 @@ import { applyConnection } from "./device/connection.ts";
 import { chooseFirstDevice } from "./device/picker.ts";
 import { startDeviceSession } from "./device/session.ts";
 import { joinFirmware } from "./firmware/join.ts";
+import { openAbout } from "./dialogs/about.ts";
+import { openDust } from "./dialogs/dust.ts";
+import { openUsb } from "./dialogs/usbLog.ts";
+import { joinCalibration } from "./calibration/join.ts";
+import { joinDraw } from "./draw/join.ts";
 import { joinHome } from "./home/join.ts";
 import { joinHotkeys } from "./hotkeys/join.ts";
 import { joinPen } from "./pen/join.ts";
@@ -30,9 +35,11 @@ const features: Feature[] = [
   joinHome(),
   joinSignal(),
   joinHotkeys(),
-  ...joinAdvanced(joinFirmware(), joinSetup(), joinAnalysis()),
+  ...joinAdvanced(joinFirmware(), joinCalibration(), joinSetup(), joinAnalysis()),
   joinPen(),
   joinMulti(),
+  joinDraw(),
+  { openAbout, openDust, openUsb },
 ];
 
 const main = element("main", { id: "main" });

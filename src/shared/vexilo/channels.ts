@@ -79,8 +79,8 @@ export const vexiloChannels = {
     connect: request<[devPath: string], ConnectResult>("device:connect"),
     disconnect: request<[], DeviceState>("device:disconnect"),
     getState: request<[], DeviceState>("device:getState"),
-    /** Only the test window hears these two; the others learn of a lost frame by "not-connected". */
     onChanged: event<[state: DeviceState]>("device:changed"),
+    /** Only the test window hears it. */
     onReport: event<[report: DeviceReport]>("device:report"),
   },
 

@@ -1,10 +1,10 @@
 // The calibration page of the advanced tab.
 
 import type { CalArea, CalData, CalModeKey, CalTexts } from "../../../shared/vexilo/calibration.ts";
+import type { AdvancedPage } from "../advanced/join.ts";
 import { api } from "../core/api.ts";
 import { state } from "../core/state.ts";
 import type { TextKey } from "../core/texts.ts";
-import type { Feature } from "../shell/feature.ts";
 import { button, label, optionButton, setCaption } from "../ui/controls.ts";
 import { element, type Length, place } from "../ui/dom.ts";
 import { callSet, isCalibUiTest } from "./actions.ts";
@@ -25,7 +25,7 @@ const NO_DATA: CalTexts = { name: "", line1: "", line2: "" };
 /** Trimming works on the 2-point data. */
 const firmwareMode = (): { modeKey: CalModeKey } => ({ modeKey: state.calMode === "trim" ? "2" : state.calMode });
 
-export function joinCalibration(): Feature & { content: readonly Node[] } {
+export function joinCalibration(): AdvancedPage {
   let wasConnected = false;
 
   function syncCalMode(): void {
@@ -127,8 +127,7 @@ export function joinCalibration(): Feature & { content: readonly Node[] } {
   const exportPressure = button("vexilo.common.export", () => {}, { id: "cal-pressure-export", disabled: true });
   const tabRow = element("div", { class: "cal-tabs", role: "tablist" }, ...tabs.map(({ root }) => root));
 
-  return {
-    content: [
+  const content = [
       element("div", { class: "cal-header" }),
       place(tabRow, "--cal-tab-x", "--cal-tab-y"),
       place(label("vexilo.adv.touch_cal"), "--cal-title-x", "--cal-title-y", 152, 28),
@@ -146,7 +145,10 @@ export function joinCalibration(): Feature & { content: readonly Node[] } {
       place(label("vexilo.cal.pressure"), "--cal-title-x", "--cal-press-title-y", 190, 24),
       command("cal-pressure", "vexilo.adv.config_pressure", () => openCalibInOverlayWindow("pressure"), "--cal-press-x", "--cal-press-y"),
       place(exportPressure, "--cal-press-ex-x", "--cal-press-y"),
-    ],
+    ];
+
+  return {
+    page: { name: "calib", content },
 
     onAdvShown(page) {
       if (page === "calib") void refreshCalib();

@@ -1,5 +1,5 @@
 import "../../src/ui/touched.ts";
-import { initI18n } from "../core/texts.ts";
+import { initI18n, onLanguageApplied, type TextKey, t } from "../core/texts.ts";
 import { element } from "./dom.ts";
 import { installEscape } from "./layers.ts";
 import { applyUiScale } from "./scale.ts";
@@ -13,4 +13,13 @@ export async function startPage(onEscapeWithoutLayer?: () => void): Promise<void
   // A file dropped beside its target would replace the page.
   for (const type of ["dragover", "drop"]) window.addEventListener(type, (event) => event.preventDefault());
   await initI18n();
+}
+
+/** The page's title follows the language. */
+export function titlePage(key: TextKey): void {
+  const setTitle = () => {
+    document.title = t(key);
+  };
+  setTitle();
+  onLanguageApplied(setTitle);
 }
