@@ -1,6 +1,7 @@
 import { aiWindowFigures } from "./aiWindow.ts";
 import { boardFigures } from "./boards.ts";
 import { documentFigures, type Figure } from "./document.ts";
+import { drawTestFigures } from "./drawTest.ts";
 import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { lessonFigures } from "./lesson.ts";
@@ -25,6 +26,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   instruments: instrumentFigures,
   slides: slideFigures,
   phones: phoneFigures,
+  drawTest: drawTestFigures,
   signalChart: signalChartFigures,
 };
 
