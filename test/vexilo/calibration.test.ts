@@ -51,7 +51,12 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
 
   await page.click("#cal-tab-4");
   await text("cal-data").toBe(defaults4);
-  const corners: Place[] = [[120, 68], [1860, 34], [1860, 1046], [60, 1046]];
+  const corners: Place[] = [
+    [120, 68],
+    [1860, 34],
+    [1860, 1046],
+    [60, 1046],
+  ];
   let screen = await openScreen(tool, "#cal-go");
   await holdAt(screen, ...corners);
   await closeWith(screen, "#cal-yes");
@@ -72,7 +77,18 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
   await expect.poll(() => colorsAt(screen, [320, 180])).toEqual(["240,64,30"]);
   await tool.setLanguage("zh");
   await expect.poll(() => screen.textContent(".cal-tip")).toMatch(/横屏/);
-  await holdAt(screen, [320, 180], [990, 180], [1600, 180], [1600, 540], [1600, 900], [960, 900], [320, 900], [320, 540], [960, 540]);
+  await holdAt(
+    screen,
+    [320, 180],
+    [990, 180],
+    [1600, 180],
+    [1600, 540],
+    [1600, 900],
+    [960, 900],
+    [320, 900],
+    [320, 540],
+    [960, 540],
+  );
   await closeWith(screen, "#cal-yes");
   await text("cal-data2").toBe("(800,800)(2AA,800)(840,2AA)(D55,800)(800,D55)");
 
@@ -96,7 +112,7 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
   await expect
     .poll(() => page.evaluate(() => window.vexilo?.calib.set("getArea")))
     .toEqual({ ok: true, width: 2000.5, height: 1062, shiftX: 0, shiftY: 20 });
-}, 180_000);
+});
 
 test("what the frame doesn't store never looks stored, and a pulled frame leaves a way out", async () => {
   const tool = await startTool({ language: "en", display, frames: [{}] });
@@ -132,7 +148,7 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   await closeWith(screen, "#cal-yes");
   await text("cal-data").toBe("190-12C-384-2BC");
 
-  await page.evaluate(() => window.vexilo?.setup.set("reverse", { value: true }));
+  await page.evaluate(() => window.vexilo?.setup.set("reverse", { reverse: true }));
   screen = await openScreen(tool, "#cal-tab-trim");
   const readout = () => expect.poll(() => screen.textContent("#trim-readout"));
   await readout().toBe("190-12C-384-2BC");
@@ -165,4 +181,4 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   screen = await tool.calibPage();
   await screen.getByText("Please connect the device").waitFor();
   await closeWith(screen, "#cal-exit");
-}, 180_000);
+});

@@ -37,7 +37,12 @@ test("the USB log takes lines, finds them and writes them to a file", async () =
   const lines = await rows();
 
   await page.fill("#usb-search", " 48 69 ");
-  for (const [button, row] of [["prev", 2], ["next", 0], ["next", 2], ["find", 0]] as const) {
+  for (const [button, row] of [
+    ["prev", 2],
+    ["next", 0],
+    ["next", 2],
+    ["find", 0],
+  ] as const) {
     await page.click(`#usb-${button}`);
     expect(await page.textContent("#usb-log .current")).toBe(lines[row]);
   }
@@ -67,7 +72,9 @@ test("two fingers draw at once, the setup changes later strokes, and a pulled fr
 
   await fingers("touchStart", { 0: [100, 100], 1: [100, 180] });
   for (let x = 104; x <= 300; x += 4) await fingers("touchMove", { 0: [x, 100], 1: [x, 180] });
-  await expect.poll(() => colorsAt(draw, [110, 100], [290, 100], [290, 180], [290, 140])).toEqual([red, red, red, white]);
+  await expect
+    .poll(() => colorsAt(draw, [110, 100], [290, 100], [290, 180], [290, 140]))
+    .toEqual([red, red, red, white]);
   await fingers("touchEnd", { 0: [300, 100] });
   await fingers("touchMove", { 1: [420, 180] });
   await expect.poll(() => colorsAt(draw, [410, 180], [410, 100])).toEqual([red, white]);

@@ -2,6 +2,7 @@
 
 import { joinAdvanced } from "./advanced/join.ts";
 import { joinAnalysis } from "./analysis/join.ts";
+import { joinCalibration } from "./calibration/join.ts";
 import { api } from "./core/api.ts";
 import { hooks } from "./core/hooks.ts";
 import { state } from "./core/state.ts";
@@ -9,12 +10,11 @@ import { applyTexts, onLanguageApplied } from "./core/texts.ts";
 import { applyConnection } from "./device/connection.ts";
 import { chooseFirstDevice } from "./device/picker.ts";
 import { startDeviceSession } from "./device/session.ts";
-import { joinFirmware } from "./firmware/join.ts";
 import { openAbout } from "./dialogs/about.ts";
 import { openDust } from "./dialogs/dust.ts";
 import { openUsb } from "./dialogs/usbLog.ts";
-import { joinCalibration } from "./calibration/join.ts";
 import { joinDraw } from "./draw/join.ts";
+import { joinFirmware } from "./firmware/join.ts";
 import { joinHome } from "./home/join.ts";
 import { joinHotkeys } from "./hotkeys/join.ts";
 import { joinPen } from "./pen/join.ts";

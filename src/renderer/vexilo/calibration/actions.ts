@@ -3,9 +3,11 @@ import { api } from "../core/api.ts";
 
 type SetAction = VexiloApi["calib"]["set"];
 
-/** Never rejects: without an answer from the host it gives `{ ok: false }`, which every action may. */
-export const callSet = (async (...request: Parameters<SetAction>) =>
-  (await api.calib?.set(...request).catch(() => undefined)) ?? { ok: false }) as SetAction;
+const NO_ANSWER = { ok: false };
+
+/** Never rejects: without an answer from the host it fails as every action may. */
+export const callSet: SetAction = async (action, ...payload) =>
+  (await api.calib?.set(action, ...payload).catch(() => undefined)) ?? (NO_ANSWER as never);
 
 /** The screens then run without a frame. */
 export const isCalibUiTest = (): boolean => new URLSearchParams(location.search).get("uiTest") === "1";

@@ -9,7 +9,13 @@ export function openArea(onSave: (area: CalArea) => void, initial: CalArea | nul
 
   function field(name: keyof CalArea, caption: string, standard: number): () => number {
     const value = Math.round(initial?.[name] ?? standard);
-    const input = element("input", { id: `area-${name}`, class: "field ltr", type: "number", step: "any", value });
+    const input = element("input", {
+      id: `area-${name}`,
+      class: "field ltr",
+      type: "number",
+      step: "any",
+      value,
+    });
     rows.push(element("label", { lang: "zh-CN" }, element("span", {}, caption), input));
     return () => Number(input.value);
   }

@@ -1,5 +1,5 @@
 import { isOnButton, type Stage, type StagePoint } from "../stage/stage.ts";
-import { shakeOf, STILL_TICK_MS, watchStillness } from "./stillness.ts";
+import { STILL_TICK_MS, shakeOf, watchStillness } from "./stillness.ts";
 
 export interface HoldOptions {
   /** Called once for a press, and never while an earlier call is under way. */

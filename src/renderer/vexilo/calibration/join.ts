@@ -23,7 +23,9 @@ const TABS: readonly [CalMode, TextKey][] = [
 const NO_DATA: CalTexts = { name: "", line1: "", line2: "" };
 
 /** Trimming works on the 2-point data. */
-const firmwareMode = (): { modeKey: CalModeKey } => ({ modeKey: state.calMode === "trim" ? "2" : state.calMode });
+const firmwareMode = (): { modeKey: CalModeKey } => ({
+  modeKey: state.calMode === "trim" ? "2" : state.calMode,
+});
 
 export function joinCalibration(): AdvancedPage {
   let wasConnected = false;
@@ -115,37 +117,60 @@ export function joinCalibration(): AdvancedPage {
     mode,
     root: button(caption, () => selectMode(mode), { id: `cal-tab-${mode}`, class: "cal-tab", role: "tab" }),
   }));
-  const values = ["cal-dev", "cal-data", "cal-data2"].map((id) => label({ fixed: "" }, { id, class: "cal-value" }));
+  const values = ["cal-dev", "cal-data", "cal-data2"].map((id) =>
+    label({ fixed: "" }, { id, class: "cal-value" }),
+  );
   const win10 = optionButton("checkbox", { fixed: "Win10/11" }, switchWin10, { id: "cal-win10" });
   const message = label({ fixed: "" }, { id: "cal-err", class: "error", role: "status" });
   const command = (id: string, caption: TextKey, onClick: () => unknown, x: Length, y: Length) =>
     place(button(caption, onClick, { id, "data-needs-device": true }), x, y);
-  const area = command("cal-area", "vexilo.cal.area", () => openArea(setArea, state.calArea), "--cal-area-x", "--cal-row-y");
+  const area = command(
+    "cal-area",
+    "vexilo.cal.area",
+    () => openArea(setArea, state.calArea),
+    "--cal-area-x",
+    "--cal-row-y",
+  );
   const calibrate = command("cal-go", "vexilo.common.calibrate", openCalScreen, "--cal-go-x", "--cal-row-y");
   calibrate.classList.add("primary");
   // There is no file format for pressure data yet.
-  const exportPressure = button("vexilo.common.export", () => {}, { id: "cal-pressure-export", disabled: true });
+  const exportPressure = button("vexilo.common.export", () => {}, {
+    id: "cal-pressure-export",
+    disabled: true,
+  });
   const tabRow = element("div", { class: "cal-tabs", role: "tablist" }, ...tabs.map(({ root }) => root));
 
   const content = [
-      element("div", { class: "cal-header" }),
-      place(tabRow, "--cal-tab-x", "--cal-tab-y"),
-      place(label("vexilo.adv.touch_cal"), "--cal-title-x", "--cal-title-y", 152, 28),
-      place(element("div", { class: "rule" }), "--cal-deco-hx", "--cal-deco-hy", "--cal-deco-hw"),
-      place(element("div", { class: "rule upright" }), "--cal-deco-vx", "--cal-deco-vy", "1px", "--cal-deco-vh"),
-      place(values[0]!, "--cal-val-x", "--cal-val0-y", "--cal-val-w", "--cal-val-h"),
-      place(values[1]!, "--cal-val-x", "--cal-val1-y", "--cal-val-w", "--cal-val-h"),
-      place(values[2]!, "--cal-val-x", "--cal-val2-y", "--cal-val2-w", "--cal-val-h"),
-      place(win10.root, "--cal-win-x", "--cal-win-y", "--cal-win-w", "--cal-win-h"),
-      area,
-      calibrate,
-      command("cal-reset", "vexilo.common.reset_cal", reset, "--cal-reset-x", "--cal-row-y"),
-      place(message, "--cal-title-x", 376, 780, 48),
-      element("div", { class: "rule cal-separator" }),
-      place(label("vexilo.cal.pressure"), "--cal-title-x", "--cal-press-title-y", 190, 24),
-      command("cal-pressure", "vexilo.adv.config_pressure", () => openCalibInOverlayWindow("pressure"), "--cal-press-x", "--cal-press-y"),
-      place(exportPressure, "--cal-press-ex-x", "--cal-press-y"),
-    ];
+    element("div", { class: "cal-header" }),
+    place(tabRow, "--cal-tab-x", "--cal-tab-y"),
+    place(label("vexilo.adv.touch_cal"), "--cal-title-x", "--cal-title-y", 152, 28),
+    place(element("div", { class: "rule" }), "--cal-deco-hx", "--cal-deco-hy", "--cal-deco-hw"),
+    place(
+      element("div", { class: "rule upright" }),
+      "--cal-deco-vx",
+      "--cal-deco-vy",
+      "1px",
+      "--cal-deco-vh",
+    ),
+    place(values[0]!, "--cal-val-x", "--cal-val0-y", "--cal-val-w", "--cal-val-h"),
+    place(values[1]!, "--cal-val-x", "--cal-val1-y", "--cal-val-w", "--cal-val-h"),
+    place(values[2]!, "--cal-val-x", "--cal-val2-y", "--cal-val2-w", "--cal-val-h"),
+    place(win10.root, "--cal-win-x", "--cal-win-y", "--cal-win-w", "--cal-win-h"),
+    area,
+    calibrate,
+    command("cal-reset", "vexilo.common.reset_cal", reset, "--cal-reset-x", "--cal-row-y"),
+    place(message, "--cal-title-x", 376, 780, 48),
+    element("div", { class: "rule cal-separator" }),
+    place(label("vexilo.cal.pressure"), "--cal-title-x", "--cal-press-title-y", 190, 24),
+    command(
+      "cal-pressure",
+      "vexilo.adv.config_pressure",
+      () => openCalibInOverlayWindow("pressure"),
+      "--cal-press-x",
+      "--cal-press-y",
+    ),
+    place(exportPressure, "--cal-press-ex-x", "--cal-press-y"),
+  ];
 
   return {
     page: { name: "calib", content },

@@ -18,7 +18,8 @@ import {
 
 const RING_STEP = 15;
 
-const ringsUpTo = (count: number) => Array.from({ length: count }, (_, ring) => Math.max(2, RING_STEP * ring));
+const ringsUpTo = (count: number) =>
+  Array.from({ length: count }, (_, ring) => Math.max(2, RING_STEP * ring));
 
 /** Takes the frame's own coordinates, so it works however wrong the touches land on the screen. */
 export function openCal2(finish: Finish): Screen {

@@ -35,7 +35,11 @@ export function createPressureScreen(finish: Finish): Screen {
   async function take(at: StagePoint): Promise<void> {
     const target = pressureTargetAt(at, stage.size())!;
     const live = await callSet("pressureLive");
-    const reply = await callSet("pressureSet", { value: live.ok ? live.value : 0, ix: target.ix, iy: target.iy });
+    const reply = await callSet("pressureSet", {
+      value: live.ok ? live.value : 0,
+      ix: target.ix,
+      iy: target.iy,
+    });
     if (reply.ok) calibrated.add(nameOf(target));
     stage.repaint();
     await obeyed(reply);

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { shakeOf, STILL_TICK_MS, watchStillness } from "./stillness.ts";
+import { STILL_TICK_MS, shakeOf, watchStillness } from "./stillness.ts";
 import {
   cal9PointFromScreen,
   calNTargets,

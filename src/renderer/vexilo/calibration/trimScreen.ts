@@ -50,7 +50,11 @@ export function createTrimScreen(finish: Finish): Screen {
   const arrows = EDGES.flatMap((edge) =>
     ([-1, 1] as const).map((way) => {
       const points = (isUpright(edge) ? "lr" : "ud")[way < 0 ? 0 : 1]!;
-      const root = element("button", { type: "button", id: `trim-${edge}${points}`, class: `trim-arrow ${points}` });
+      const root = element("button", {
+        type: "button",
+        id: `trim-${edge}${points}`,
+        class: `trim-arrow ${points}`,
+      });
       root.addEventListener("click", () => void nudge(trimDelta(edge, way, step, mirrored)));
       return { root, edge, way };
     }),
@@ -67,7 +71,11 @@ export function createTrimScreen(finish: Finish): Screen {
   }
 
   const choices = STEPS.map((value) => {
-    const { root, input } = option("radio", { fixed: String(value) }, { name: "step", value, checked: value === step });
+    const { root, input } = option(
+      "radio",
+      { fixed: String(value) },
+      { name: "step", value, checked: value === step },
+    );
     input.addEventListener("change", () => {
       step = value;
     });

@@ -28,7 +28,12 @@ function createNoFrameScreen(): Screen {
   const exit = () => closeOverlay(false);
   const stage = createStage(
     { paint() {} },
-    element("p", { class: "cal-tip error", role: "alert", dir: "auto", "data-text": "vexilo.common.please_connect" }),
+    element("p", {
+      class: "cal-tip error",
+      role: "alert",
+      dir: "auto",
+      "data-text": "vexilo.common.please_connect",
+    }),
     stageButtons(button("vexilo.common.exit", exit, { id: "cal-exit" })),
   );
   return { element: stage.element, exit, dispose: stage.dispose };

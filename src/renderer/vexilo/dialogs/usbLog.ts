@@ -25,7 +25,9 @@ export function openUsb(): void {
   function paint(): HTMLElement[] {
     const wanted = search.value.trim();
     log.replaceChildren(
-      ...usb.lines.map((line) => element("div", wanted && line.includes(wanted) ? { class: "hit" } : {}, line)),
+      ...usb.lines.map((line) =>
+        element("div", wanted && line.includes(wanted) ? { class: "hit" } : {}, line),
+      ),
     );
     return $$(".hit", log);
   }

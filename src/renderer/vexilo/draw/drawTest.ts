@@ -34,7 +34,8 @@ export function mountDraw(host: HTMLElement, { onExit }: { onExit(): void }): ()
   }
 
   function onDown(event: PointerEvent): void {
-    if (isOnButton(event) || event.button !== 0 || (event.pointerType === "mouse" && !event.isPrimary)) return;
+    if (isOnButton(event) || event.button !== 0 || (event.pointerType === "mouse" && !event.isPrimary))
+      return;
     event.preventDefault();
     sheet.begin(event.pointerId, stage.pointOf(event));
     try {

@@ -31,7 +31,11 @@ export function openDrawSetup({ onApplied }: { onApplied(): void }): void {
     const [up, down] = [step("▲", 1, "up"), step("▼", -1, "down")];
     const text = label({ fixed: "" }, { id: `draw-${setting}`, "aria-live": "polite" });
     return {
-      row: (y: number) => [place(up, 130, y, 44, 30), place(down, 182, y, 44, 30), place(text, 240, y, 204, 30)],
+      row: (y: number) => [
+        place(up, 130, y, 44, 30),
+        place(down, 182, y, 44, 30),
+        place(text, 240, y, 204, 30),
+      ],
       show(enabled: boolean): void {
         setCaption(text, { fixed: t(caption, String(draft[setting]).padStart(2, "0")) });
         up.disabled = !enabled;
@@ -42,14 +46,23 @@ export function openDrawSetup({ onApplied }: { onApplied(): void }): void {
 
   const width = stepper("width", "vexilo.draw.line_width", 1, 10);
   const grid = stepper("grid", "vexilo.draw.grid_width", 10, 100);
-  const gridCheck = optionButton("checkbox", "vexilo.draw.grid_enable", () => change({ gridOn: !draft.gridOn }), {
-    id: "draw-grid-on",
-  });
+  const gridCheck = optionButton(
+    "checkbox",
+    "vexilo.draw.grid_enable",
+    () => change({ gridOn: !draft.gridOn }),
+    {
+      id: "draw-grid-on",
+    },
+  );
   const colors = COLORS.map(({ css, caption }) => ({
     css,
     ...optionButton("radio", caption, () => change({ color: css }), { style: `--swatch: ${css}` }),
   }));
-  const colorRow = element("div", { class: "draw-colors", role: "radiogroup" }, ...colors.map(({ root }) => root));
+  const colorRow = element(
+    "div",
+    { class: "draw-colors", role: "radiogroup" },
+    ...colors.map(({ root }) => root),
+  );
 
   function apply(): void {
     Object.assign(state.draw, draft);
@@ -61,7 +74,12 @@ export function openDrawSetup({ onApplied }: { onApplied(): void }): void {
     dialogClass: "dlg-draw-setup",
     content: dialogParts(
       "vexilo.draw.setup_title",
-      [...width.row(12), place(gridCheck.root, 18, 52, 104, 30), ...grid.row(52), place(colorRow, 18, 94, 426, 30)],
+      [
+        ...width.row(12),
+        place(gridCheck.root, 18, 52, 104, 30),
+        ...grid.row(52),
+        place(colorRow, 18, 94, 426, 30),
+      ],
       [
         button("vexilo.dialog.cancel", () => layer.close()),
         button("vexilo.dialog.ok", apply, { class: "primary" }),

@@ -8,7 +8,11 @@ export interface Stroke {
 
 const GRID_LINE = { color: "rgba(0, 0, 0, 0.3137)", width: 0.5 };
 
-export function paintGrid(surface: CanvasRenderingContext2D, { width, height }: StageSize, cell: number): void {
+export function paintGrid(
+  surface: CanvasRenderingContext2D,
+  { width, height }: StageSize,
+  cell: number,
+): void {
   if (cell <= 0) return;
   surface.beginPath();
   for (let y = cell - 0.5; y < height; y += cell) {
