@@ -105,6 +105,16 @@ test("of two frames one is picked, and pulling it leaves a page that says so", a
 
   await page.click("#btn-col-full");
   await expect.poll(() => barTops(page, "zoom-canvas")).toHaveLength(6);
+  // The test rests while the draw test is open.
+  await page.click("#zoom-draw");
+  const draw = await tool.drawPage();
+  await expect.poll(() => barTops(page, "zoom-canvas")).toEqual([]);
+  await draw
+    .getByText("Exit")
+    .click({ noWaitAfter: true })
+    .catch(() => {});
+  await expect.poll(() => draw.isClosed()).toBe(true);
+  await expect.poll(() => barTops(page, "zoom-canvas")).toHaveLength(6);
   await frames.unplug(1);
   await page.locator(".zoom").getByText("No Device Connected").waitFor();
   await expect.poll(() => barTops(page, "zoom-canvas")).toEqual([]);
