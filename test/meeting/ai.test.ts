@@ -219,7 +219,7 @@ test("23 pages go out in three messages and become a document, unless that is ca
   answer("<p>Given up</p>");
   const second = answer("<p>Too late</p>", true);
   await meeting.press("transcript");
-  await chatgpt.message(1);
+  await expect.poll(() => chatgpt.received.length, { timeout: story }).toBe(2);
   expect(await page.innerText("#prompt-backdrop")).toContain("Recognizing…");
   await page.click("#transcript-cancel");
   expect(await page.locator("#prompt-backdrop").count()).toBe(0);

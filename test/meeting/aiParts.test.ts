@@ -66,7 +66,7 @@ describe("the Word document", () => {
         "Heading2 Signatures\npicture 200x100",
       ].join("\n"),
     );
-    expect(new Set(drawingIds).size).toBe(2 * 7 + 3);
+    expect(new Set(drawingIds).size).toBe(4 * 7 + 3);
     expect(paperWidth).toBe(11_906);
   });
 

@@ -37,7 +37,8 @@ function readParts(parts: Record<string, string>) {
   function describe(element: Element): string {
     const rows = all(element, "w:tr").map((row) => all(row, "w:tc").map(words).join("|"));
     if (rows.length > 0) return `table ${rows.join(" / ")}`;
-    if (element.querySelector(":scope > r > drawing wpc")) return `diagram ${words(element).join("|")}`;
+    const [canvas, group] = ["Choice wpc", "Fallback wgp"].map((holder) => element.querySelector(holder));
+    if (canvas && group?.textContent === canvas.textContent) return `diagram ${words(canvas).join("|")}`;
     const extent = element.querySelector("extent");
     if (extent)
       return `picture ${["cx", "cy"].map((side) => Number(extent.getAttribute(side)) / 9525).join("x")}`;

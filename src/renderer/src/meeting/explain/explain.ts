@@ -49,6 +49,8 @@ export function createMeetingExplain({
     mode = next;
     job++;
     if (next === "idle") return;
+    // It may still stand over the board from signing in.
+    if (next === "snip") api.aiHide().catch(() => {});
     (next === "snip" ? layer : card).show();
     releaseEscape = holdEscape(next === "snip" ? "snip" : "explanation", onEscape);
   }

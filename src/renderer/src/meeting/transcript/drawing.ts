@@ -22,12 +22,15 @@ const nodeFill = "E8F7FA";
 const point = 12_700;
 
 const canvasNamespace = "http://schemas.microsoft.com/office/word/2010/wordprocessingCanvas";
+const groupNamespace = "http://schemas.microsoft.com/office/word/2010/wordprocessingGroup";
 const namespaces = {
   "xmlns:w": "http://schemas.openxmlformats.org/wordprocessingml/2006/main",
   "xmlns:wp": "http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing",
   "xmlns:a": "http://schemas.openxmlformats.org/drawingml/2006/main",
   "xmlns:wps": "http://schemas.microsoft.com/office/word/2010/wordprocessingShape",
   "xmlns:wpc": canvasNamespace,
+  "xmlns:wpg": groupNamespace,
+  "xmlns:mc": "http://schemas.openxmlformats.org/markup-compatibility/2006",
 };
 
 /** Without the characters that XML does not allow; for one of them Word refuses the whole file. */
@@ -136,14 +139,13 @@ function labelShape(edge: DiagramEdge, ids: DrawingIds): Xml {
   );
 }
 
-/** A run that holds the diagram as a drawing canvas, whose shapes the reader can go on editing. */
-export function drawingRun(layout: DiagramLayout, ids: DrawingIds): Xml {
+/** Fills the holder, which is of this namespace, with the diagram's shapes. */
+function inlineDrawing(layout: DiagramLayout, ids: DrawingIds, uri: string, holder: Xml): Xml {
   const { w, h } = canvasSize(layout);
   const named = identity("wp:docPr", "Diagram", ids);
-  const canvas = xml("wpc:wpc");
-  for (const node of layout.nodes) canvas.push(nodeShape(node, ids));
-  for (const edge of layout.edges) canvas.push(connectorShape(edge, ids));
-  for (const edge of labelled(layout)) canvas.push(labelShape(edge, ids));
+  for (const node of layout.nodes) holder.push(nodeShape(node, ids));
+  for (const edge of layout.edges) holder.push(connectorShape(edge, ids));
+  for (const edge of labelled(layout)) holder.push(labelShape(edge, ids));
   const inline = xml(
     "wp:inline",
     { distT: 0, distB: 0, distL: 0, distR: 0 },
@@ -151,7 +153,25 @@ export function drawingRun(layout: DiagramLayout, ids: DrawingIds): Xml {
     xml("wp:effectExtent", { l: 0, t: 0, r: 0, b: 0 }),
     named,
     xml("wp:cNvGraphicFramePr"),
-    xml("a:graphic", {}, xml("a:graphicData", { uri: canvasNamespace }, canvas)),
+    xml("a:graphic", {}, xml("a:graphicData", { uri }, holder)),
   );
-  return xml("w:r", namespaces, xml("w:drawing", {}, inline));
+  return xml("w:drawing", {}, inline);
+}
+
+function emptyGroup({ w, h }: { w: number; h: number }): Xml {
+  const frame = place({ x: 0, y: 0, w, h });
+  frame.push(xml("a:chOff", { x: 0, y: 0 }));
+  frame.push(xml("a:chExt", { cx: w, cy: h }));
+  return xml("wpg:wgp", {}, xml("wpg:cNvGrpSpPr"), xml("wpg:grpSpPr", {}, frame));
+}
+
+/**
+ * A run that holds the diagram as a drawing canvas, whose shapes the reader can go on editing. Word processors that
+ * know no canvas would refuse the whole file; they get the same shapes as a group.
+ */
+export function drawingRun(layout: DiagramLayout, ids: DrawingIds): Xml {
+  const canvas = inlineDrawing(layout, ids, canvasNamespace, xml("wpc:wpc"));
+  const group = inlineDrawing(layout, ids, groupNamespace, emptyGroup(canvasSize(layout)));
+  const choices = [xml("mc:Choice", { Requires: "wpc" }, canvas), xml("mc:Fallback", {}, group)];
+  return xml("w:r", namespaces, xml("mc:AlternateContent", {}, ...choices));
 }
