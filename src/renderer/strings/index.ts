@@ -18,8 +18,10 @@ const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   id: async () => (await import("./id.ts")).id,
   it: async () => (await import("./it.ts")).it,
   nl: async () => (await import("./nl.ts")).nl,
+  pl: async () => (await import("./pl.ts")).pl,
   pt: async () => (await import("./pt.ts")).pt,
   ru: async () => (await import("./ru.ts")).ru,
+  uk: async () => (await import("./uk.ts")).uk,
   zh: async () => zh,
   zht: async () => (await import("./zht.ts")).zht,
 };
