@@ -17,6 +17,8 @@ const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   hi: async () => (await import("./hi.ts")).hi,
   id: async () => (await import("./id.ts")).id,
   it: async () => (await import("./it.ts")).it,
+  ja: async () => (await import("./ja.ts")).ja,
+  ko: async () => (await import("./ko.ts")).ko,
   nl: async () => (await import("./nl.ts")).nl,
   pl: async () => (await import("./pl.ts")).pl,
   pt: async () => (await import("./pt.ts")).pt,
