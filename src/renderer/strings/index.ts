@@ -23,7 +23,10 @@ const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
   pl: async () => (await import("./pl.ts")).pl,
   pt: async () => (await import("./pt.ts")).pt,
   ru: async () => (await import("./ru.ts")).ru,
+  th: async () => (await import("./th.ts")).th,
+  tr: async () => (await import("./tr.ts")).tr,
   uk: async () => (await import("./uk.ts")).uk,
+  vi: async () => (await import("./vi.ts")).vi,
   zh: async () => zh,
   zht: async () => (await import("./zht.ts")).zht,
 };
