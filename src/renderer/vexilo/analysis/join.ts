@@ -8,13 +8,14 @@ import { type TextKey, t } from "../core/texts.ts";
 import { button, label, setCaption } from "../ui/controls.ts";
 import { fileBase, place } from "../ui/dom.ts";
 import { alertBox } from "../ui/layers.ts";
+import "./analysis.css";
 
 const refusals: Partial<Record<string, TextKey>> = { mismatch: "vexilo.an.mismatch", busy: "vexilo.an.busy" };
 
 /** Records what the frame sends while somebody draws in the draw test. The capture itself is the host's. */
 export function joinAnalysis(): AdvancedPage {
-  const frames = label({ fixed: "" }, { id: "an-frames", class: "field" });
-  const file = label({ fixed: "" }, { id: "an-file", class: "field" });
+  const frames = label({ fixed: "" }, { id: "an-frames", class: "field an-line" });
+  const file = label({ fixed: "" }, { id: "an-file", class: "field an-line" });
   let capturing = false;
 
   function showFile(caption: TextKey | { fixed: string }, failed = false): void {
