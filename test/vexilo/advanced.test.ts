@@ -110,14 +110,18 @@ test("a frame in its bootloader is updated through a broken write, and a pulled 
   await frames.plug(0);
   await expect.poll(() => reached(page)).toContain(completed);
   expect(await page.locator(".step.err").count()).toBe(0);
-  // The result stands although no frame is connected, also in another language.
+
+  // A connected frame is disconnected by its update, whose result stands all the same, also in another language.
+  const connect = () => page.evaluate(async () => (await window.vexilo!.device.connect("/dev/hidraw1")).ok);
+  await expect.poll(connect).toBe(true);
+  await page.click("#firm-start");
+  await page.locator("#conn-dot:not(.on)").waitFor();
+  await expect.poll(() => reached(page)).toContain(completed);
   await tool.setLanguage("de");
   await expect.poll(() => page.textContent("#step-done")).toMatch(/abgeschlossen/);
   await tool.setLanguage("en");
 
-  await expect
-    .poll(() => page.evaluate(async () => (await window.vexilo!.device.connect("/dev/hidraw1")).ok))
-    .toBe(true);
+  await expect.poll(connect).toBe(true);
   await page.click("[data-adv=setup]");
   await expect.poll(() => page.inputValue("#uart-width")).toBe("6.0");
   await frames.unplug(0);

@@ -63,8 +63,11 @@ test.each(Object.entries({ de, ru }))("long words stay in their boxes: %s", asyn
     boxes
       .filter((box) => box.scrollWidth > box.clientWidth + 1 || box.scrollHeight > box.clientHeight + 4)
       .map((box) => box.textContent);
-  for (const tab of ["home", "column"]) {
-    await page.click(`[data-tab=${tab}]`);
+  const views = ["tab=home", "tab=column", "tab=hotkey", "tab=advanced"];
+  for (const view of [...views, "adv=calib", "adv=setup", "adv=analysis", "adv=firmware"]) {
+    await page.click(`[data-${view}]`);
+    // Without a frame the setup page opens with a notice.
+    await page.keyboard.press("Escape");
     await expect.poll(() => page.locator(".fit:visible").evaluateAll(spilling)).toEqual([]);
   }
 });

@@ -1,7 +1,8 @@
 import type { DeviceEntry } from "../../../shared/vexilo/device.ts";
 import { button } from "../ui/controls.ts";
-import { element, place } from "../ui/dom.ts";
+import { place } from "../ui/dom.ts";
 import { dialogParts, layers, pushLayer } from "../ui/layers.ts";
+import { createPickList } from "../ui/pickList.ts";
 import { connectByPath, listDevices, redetect } from "./session.ts";
 import "./picker.css";
 
@@ -20,29 +21,22 @@ function showPicker(rows: readonly Row[]): void {
   if (layers.some(({ spec }) => spec.dialogClass === dialogClass)) return;
   let picked = -1;
 
-  function pick(index: number): void {
-    if (!rows[index]) return;
-    picked = index;
-    for (const [i, line] of lines.entries()) line.setAttribute("aria-selected", String(i === index));
-    lines[index]?.scrollIntoView({ block: "nearest" });
-  }
-
   function confirm(): void {
     layer.close();
     const path = (rows[picked] ?? rows[0])?.path;
     if (path) void connectByPath(path);
   }
 
-  const lines = rows.map(({ name, path }, index) => {
-    const cells = [String(index), name, path].map((text) => element("td", { title: text }, text));
-    const line = element("tr", {}, ...cells);
-    line.addEventListener("click", () => pick(index));
-    line.addEventListener("dblclick", confirm);
-    return line;
+  const texts = rows.map(({ name, path }, index) => [String(index), name, path]);
+  const list = createPickList(["NO.", "Name", "Path"], texts, (row) => {
+    picked = row;
+    list.mark(row);
   });
-  const head = element("tr", {}, ...["NO.", "Name", "Path"].map((title) => element("th", {}, title)));
-  const table = element("table", {}, element("thead", {}, head), element("tbody", {}, ...lines));
-  const list = element("div", { class: "device-list" }, table);
+  list.root.classList.add("device-list");
+  for (const line of list.lines) {
+    line.addEventListener("dblclick", confirm);
+    for (const cell of line.cells) cell.title = cell.textContent;
+  }
   const ok = button("vexilo.dialog.ok", confirm, { class: "primary" });
 
   const layer = pushLayer({
@@ -50,13 +44,11 @@ function showPicker(rows: readonly Row[]): void {
     closeOnEscape: false,
     content: [
       ...dialogParts("vexilo.devices.title", []),
-      place(list, "--dlg-dev-list-x", "--dlg-dev-list-y", "--dlg-dev-list-w", "--dlg-dev-list-h"),
+      place(list.root, "--dlg-dev-list-x", "--dlg-dev-list-y", "--dlg-dev-list-w", "--dlg-dev-list-h"),
       place(ok, "--dlg-dev-ok-x", "--dlg-dev-ok-y", "--dlg-dev-ok-w", "--dlg-dev-ok-h"),
     ],
   });
-  layer.root.addEventListener("keydown", ({ key }) => {
-    if (key === "ArrowDown" || key === "ArrowUp") pick(picked + (key === "ArrowDown" ? 1 : -1));
-  });
+  layer.root.addEventListener("keydown", list.onKeyDown);
   ok.focus({ focusVisible: false });
 }
 

@@ -1,10 +1,11 @@
 import type { KeySlot } from "../../../shared/vexilo/hotkeys.ts";
 import { label } from "../ui/controls.ts";
 import { element } from "../ui/dom.ts";
+import { createPickList } from "../ui/pickList.ts";
 import { windowScale } from "../ui/scale.ts";
 import { layoutActionPickDlg, layoutKeyCodeDlg } from "./dialogLayouts.ts";
 import { actionLabel, actionRow } from "./keyMaps.ts";
-import { at, createPickList, openPlacedDialog } from "./placedDialog.ts";
+import { at, openPlacedDialog } from "./placedDialog.ts";
 import { ACTIONS, KEY_TABLE } from "./tables.ts";
 
 const hex = (code: number) => `0x${code.toString(16).toUpperCase().padStart(2, "0")}`;
@@ -52,6 +53,7 @@ export function openKeyPicker(given: KeySlot[], onPicked: (combo: KeySlot[]) => 
     title: "vexilo.hk.select_key",
     layout,
     parts: [...numbers, ...boxes, ...signs, at(list.root, layout.list, layout)],
+    onKeyDown: list.onKeyDown,
     onOk() {
       onPicked(combo);
       return true;
@@ -75,6 +77,7 @@ export function openActionPicker(given: number, onPicked: (id: number) => void):
     title: "vexilo.hk.select_action",
     layout,
     parts: [at(list.root, layout.list, layout)],
+    onKeyDown: list.onKeyDown,
     onOk() {
       onPicked(ACTIONS[selected]!.id);
       return true;

@@ -1,8 +1,8 @@
-// The frame and the list of the hotkey dialogs, whose parts stand where dialogLayouts.ts puts them.
+// The frame of the hotkey dialogs, whose parts stand where dialogLayouts.ts puts them.
 
 import type { TextKey } from "../core/texts.ts";
 import { button } from "../ui/controls.ts";
-import { $, element, place } from "../ui/dom.ts";
+import { $, place } from "../ui/dom.ts";
 import { dialogParts, pushLayer } from "../ui/layers.ts";
 import type { Box, DialogLayout } from "./dialogLayouts.ts";
 import "./dialogs.css";
@@ -19,18 +19,14 @@ interface PlacedDialog {
   title: TextKey;
   layout: DialogLayout;
   parts: HTMLElement[];
+  onKeyDown?(event: KeyboardEvent): void;
   /** False keeps the dialog open. */
   onOk(): boolean | Promise<boolean>;
 }
 
 /** Gives what its OK button does. */
-export function openPlacedDialog({
-  dialogClass,
-  title,
-  layout,
-  parts,
-  onOk,
-}: PlacedDialog): () => Promise<void> {
+export function openPlacedDialog(dialog: PlacedDialog): () => Promise<void> {
+  const { dialogClass, title, layout, parts, onKeyDown, onOk } = dialog;
   let confirming = false;
   async function confirm(): Promise<void> {
     if (confirming) return;
@@ -45,38 +41,6 @@ export function openPlacedDialog({
     content: dialogParts(title, [...parts, at(cancel, layout.cancel, layout), at(ok, layout.ok, layout)]),
   });
   Object.assign($(".dialog", layer.root)!.style, { width: `${layout.dlg.w}px`, height: `${layout.dlg.h}px` });
+  if (onKeyDown) layer.root.addEventListener("keydown", onKeyDown);
   return confirm;
-}
-
-/** A scrolling table of which one row can be marked; the arrow keys move the mark. */
-export function createPickList(heads: string[], rows: string[][], onPick: (row: number) => void) {
-  const cells = (tag: "th" | "td", texts: string[]) =>
-    element("tr", {}, ...texts.map((text) => element(tag, {}, element("bdi", {}, text))));
-  const lines = rows.map((texts) => cells("td", texts));
-  const table = element(
-    "table",
-    {},
-    element("thead", {}, cells("th", heads)),
-    element("tbody", {}, ...lines),
-  );
-  const root = element("div", { class: "pick-list", tabindex: 0 }, table);
-  let marked = -1;
-
-  for (const [row, line] of lines.entries()) line.addEventListener("click", () => onPick(row));
-  root.addEventListener("keydown", (event) => {
-    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
-    event.preventDefault();
-    const row = marked + (event.key === "ArrowDown" ? 1 : -1);
-    if (lines[row]) onPick(row);
-  });
-
-  return {
-    root,
-    lines,
-    mark(row: number): void {
-      marked = row;
-      for (const [index, line] of lines.entries()) line.ariaSelected = String(index === row);
-      lines[row]?.scrollIntoView({ block: "nearest" });
-    },
-  };
 }
