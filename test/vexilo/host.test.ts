@@ -17,6 +17,9 @@ const heard = (page: Page) => page.evaluate(() => window.told);
 const size = (page: Page) => page.evaluate(() => [innerWidth, innerHeight]);
 const query = (page: Page) => Object.fromEntries(new URL(page.url()).searchParams);
 const phase = (page: Page) => page.evaluate(async () => (await window.vexilo!.firm.status()).phase);
+/** The page connects a single frame by itself when it starts. */
+const ownConnect = (page: Page) =>
+  expect.poll(() => page.evaluate(() => window.vexilo!.device.getState())).toMatchObject({ connected: true });
 
 test("the tool takes the frames from the board and gives them back, also across an update and a quit", async () => {
   const tool = await startTool({ frames: [{ position: 1 }] });
@@ -30,6 +33,7 @@ test("the tool takes the frames from the board and gives them back, also across 
     { connected: false },
   ]);
 
+  await ownConnect(tool.page);
   const connected = await tool.page.evaluate(async () => {
     const { device, column } = window.vexilo!;
     window.told = [];
@@ -77,6 +81,7 @@ test("the tool takes the frames from the board and gives them back, also across 
       .pages()
       .filter((each) => each.url().includes("vexilo/")),
   ).toHaveLength(1);
+  await ownConnect(page);
   await frames.behave(0, { afterMs: 40 }, "fba002");
   await page.evaluate(async (path) => {
     const { device, firm } = window.vexilo!;
@@ -141,6 +146,12 @@ test("with the simulator: the three windows, their language, their dialogs and a
   });
   await expect.poll(() => page.evaluate(() => screenX)).toBe(left - 50);
 
+  // An overlay that is left before the window has reached full screen.
+  await page.evaluate(async () => {
+    const { enterOverlayFullscreen, leaveOverlayFullscreen } = window.vexilo!;
+    await Promise.all([enterOverlayFullscreen(), leaveOverlayFullscreen()]);
+  });
+
   await page.evaluate(() => window.vexilo!.openDrawWindow());
   const draw = await tool.drawPage();
   await draw.evaluate(() => {
@@ -153,6 +164,8 @@ test("with the simulator: the three windows, their language, their dialogs and a
   expect(await draw.evaluate(() => window.vexilo!.t("vexilo.usb.saved", "here"))).toBe("Save selected: here");
   await draw.evaluate(() => void window.vexilo!.closeDrawWindow()).catch(() => {});
   await expect.poll(() => heard(page)).toEqual(["draw"]);
+  await expect.poll(() => page.evaluate(() => [screenX, innerWidth])).toEqual([left - 50, 1100]);
+  expect(await program.state(page)).toBe("normal");
 
   await page.evaluate(() => window.vexilo!.openCalibOverlayWindow({ mode: "9", win10: true }));
   let calib = await tool.calibPage();

@@ -56,7 +56,10 @@ export async function startTool({ frames, uiTest, language, ...options }: ToolOp
   async function open(): Promise<Page> {
     const answer = await board.evaluate(() => window.api?.openDeviceTest());
     if (!answer?.ok) throw new Error(`The tool did not open: ${answer?.error}`);
-    return loaded(/vexilo\/index\.html/);
+    const page = await loaded(/vexilo\/index\.html/);
+    // Its first paint shows the window and puts it on the work area once more.
+    await page.waitForFunction(() => performance.getEntriesByType("paint").length > 0);
+    return page;
   }
   const setLanguage = (code: LanguageCode) =>
     board.evaluate((language) => window.api?.saveConfig({ language }), code);

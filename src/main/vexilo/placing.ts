@@ -45,15 +45,14 @@ export function coverDisplay(window: BrowserWindow): void {
   );
 }
 
-/** Runs `then` when the window has left full screen, and after the limit (again) in any case. */
+/** Runs `then` when the window is out of full screen, and after the limit (again) in any case. */
 export function uncover(window: BrowserWindow, limitMs: number, then: () => void): void {
   attempt(() => window.setAlwaysOnTop(false));
-  if (!window.isFullScreen()) {
-    then();
-    return;
-  }
+  const wasFullScreen = window.isFullScreen();
   window.once("leave-full-screen", then);
+  // Also when it isn't there yet: it may be on its way.
   attempt(() => window.setFullScreen(false));
+  if (!wasFullScreen) then();
   setTimeout(() => {
     window.off("leave-full-screen", then);
     then();
@@ -66,10 +65,13 @@ export function createPlacing() {
   let beforeOverlay: Rectangle | null = null;
   let restored: Rectangle | null = null;
   let beforeDrag: Rectangle | null = null;
+  /** Counts what has placed the window, so that the late return from an overlay undoes nothing newer. */
+  let placings = 0;
 
   return {
     enterOverlayFullscreen(window: BrowserWindow): void {
       if (overlayDepth === 0) {
+        placings += 1;
         // A window that is still on its way back keeps the place it was going to.
         if (!window.isFullScreen()) beforeOverlay = window.getBounds();
         coverDisplay(window);
@@ -82,13 +84,15 @@ export function createPlacing() {
       overlayDepth -= 1;
       if (overlayDepth > 0) return;
       const bounds = beforeOverlay ?? displayOf(window).workArea;
+      const own = placings;
       uncover(window, leaveMs, () => {
-        if (overlayDepth === 0) attempt(() => window.setBounds(bounds));
+        if (placings === own) attempt(() => window.setBounds(bounds));
       });
     },
 
     toggleWorkArea(window: BrowserWindow): void {
       if (window.isFullScreen()) return;
+      placings += 1;
       const { workArea } = displayOf(window);
       const bounds = window.getBounds();
       if (fillsWorkArea(bounds, workArea)) {
@@ -104,6 +108,7 @@ export function createPlacing() {
         beforeDrag = null;
         return;
       }
+      placings += 1;
       // With the size of the drag's beginning, since on scaled displays every move rounds it up.
       beforeDrag ??= window.getBounds();
       const { x, y } = beforeDrag;
