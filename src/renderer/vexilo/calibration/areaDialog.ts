@@ -11,7 +11,7 @@ export function openArea(onSave: (area: CalArea) => void, initial: CalArea | nul
     const value = Math.round(initial?.[name] ?? standard);
     const input = element("input", {
       id: `area-${name}`,
-      class: "field ltr",
+      class: "field",
       type: "number",
       step: "any",
       value,
@@ -31,7 +31,7 @@ export function openArea(onSave: (area: CalArea) => void, initial: CalArea | nul
   }
 
   const layer = pushLayer({
-    dialogClass: "dlg-area",
+    dialogClass: "dlg-area ltr",
     content: dialogParts({ fixed: "设置触控区域（单位mm）" }, rows, [
       button({ fixed: "确定" }, save, { id: "area-ok", class: "primary" }),
       button({ fixed: "取消" }, () => layer.close()),

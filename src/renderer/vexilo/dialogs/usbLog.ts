@@ -11,7 +11,7 @@ import "./dialogs.css";
 export function openUsb(): void {
   const { usb } = state;
   const log = element("div", { id: "usb-log", class: "ltr", role: "log", tabindex: 0 });
-  const search = element("input", { id: "usb-search", class: "field", spellcheck: "false" });
+  const search = element("input", { id: "usb-search", class: "field ltr", spellcheck: "false" });
   const start = button("vexilo.common.start", () => arm(true), { id: "usb-start" });
   /** Among the rows that hold the search text; -1 for none. */
   let currentHit = -1;

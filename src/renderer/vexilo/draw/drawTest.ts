@@ -24,7 +24,7 @@ export function mountDraw(host: HTMLElement, { onExit }: { onExit(): void }): ()
   function requestPaint(): void {
     pendingPaint ||= requestAnimationFrame(() => {
       pendingPaint = 0;
-      stage.repaint();
+      stage.repaintIn(sheet.takeChanges());
     });
   }
 

@@ -1,8 +1,8 @@
 // The draw test's strokes and the two bitmaps that each frame is copied from.
 
 import { state } from "../core/state.ts";
-import type { StagePoint, StageSize } from "../stage/stage.ts";
-import { paintGrid, paintStroke, type Stroke } from "./strokes.ts";
+import type { StageArea, StagePoint, StageSize } from "../stage/stage.ts";
+import { areaOfTip, paintGrid, paintStroke, type Stroke } from "./strokes.ts";
 
 interface LiveStroke extends Stroke {
   /** This many of its pieces are on the ink already. */
@@ -19,6 +19,8 @@ export function createSheet() {
   const ink = createSurface(true);
   const live = new Map<number, LiveStroke>();
   let strokes: Stroke[] = [];
+  /** The strokes that have grown since `takeChanges`, each with the number of points it had then. */
+  const grown = new Map<Stroke, number>();
   /** What the bitmaps were made for. */
   let laidOut = "";
 
@@ -37,9 +39,11 @@ export function createSheet() {
   }
 
   function extend(id: number, point: StagePoint): void {
-    const pts = live.get(id)?.pts;
-    const last = pts?.at(-1);
-    if (last?.x !== point.x || last.y !== point.y) pts?.push(point);
+    const stroke = live.get(id);
+    const last = stroke?.pts.at(-1);
+    if (!stroke || (last?.x === point.x && last.y === point.y)) return;
+    if (!grown.has(stroke)) grown.set(stroke, stroke.pts.length);
+    stroke.pts.push(point);
   }
 
   return {
@@ -47,7 +51,8 @@ export function createSheet() {
     isDrawing: (id: number) => live.has(id),
 
     begin(id: number, point: StagePoint): void {
-      live.set(id, { color: state.draw.color, width: state.draw.width, pts: [point], settled: 0 });
+      live.set(id, { color: state.draw.color, width: state.draw.width, pts: [], settled: 0 });
+      extend(id, point);
     },
 
     end(id: number): void {
@@ -56,6 +61,13 @@ export function createSheet() {
       live.delete(id);
       strokes.push(stroke);
       paintStroke(ink, stroke, stroke.settled);
+    },
+
+    /** Where the picture has changed since the last call. */
+    takeChanges(): StageArea[] {
+      const areas = [...grown].map(([stroke, known]) => areaOfTip(stroke, known));
+      grown.clear();
+      return areas;
     },
 
     clear(): void {

@@ -1,4 +1,4 @@
-import type { StagePoint, StageSize } from "../stage/stage.ts";
+import type { StageArea, StagePoint, StageSize } from "../stage/stage.ts";
 
 export interface Stroke {
   color: string;
@@ -59,4 +59,13 @@ export function paintStroke(
   surface.lineCap = "round";
   surface.lineJoin = "round";
   surface.stroke();
+}
+
+/** Holds all that looks different now that the stroke has more than its first `known` points. */
+export function areaOfTip({ width, pts }: Stroke, known: number): StageArea {
+  const tip = pts.slice(Math.max(0, known - 2));
+  const [xs, ys] = [tip.map(({ x }) => x), tip.map(({ y }) => y)];
+  const margin = width / 2 + 1;
+  const [x, y] = [Math.min(...xs) - margin, Math.min(...ys) - margin];
+  return { x, y, width: Math.max(...xs) + margin - x, height: Math.max(...ys) + margin - y };
 }

@@ -18,6 +18,8 @@ export interface StagePoint {
   y: number;
 }
 
+export type StageArea = StagePoint & StageSize;
+
 export interface StageOptions {
   /** On the page's colour, in CSS pixels. `tick` counts the beats since the start or the last `restartTicks`. */
   paint(surface: CanvasRenderingContext2D, size: StageSize, tick: number): void;
@@ -48,18 +50,33 @@ export function createStage({ paint, layout, tickMs, cross }: StageOptions, ...c
   let tick = 0;
   let timer: number | undefined;
 
-  function repaint(): void {
+  function clipTo(areas: readonly StageArea[]): void {
+    const pixels = (length: number) => Math.floor(length * devicePixelRatio);
+    surface.beginPath();
+    // Along whole pixels, or the edges would show.
+    for (const { x, y, width, height } of areas) {
+      surface.rect(pixels(x), pixels(y), pixels(width) + 2, pixels(height) + 2);
+    }
+    surface.clip();
+  }
+
+  /** Only what lies in the areas; null is everything. */
+  function repaintIn(areas: readonly StageArea[] | null): void {
     if (!size) return;
     const width = Math.max(1, Math.round(size.width * devicePixelRatio));
     const height = Math.max(1, Math.round(size.height * devicePixelRatio));
-    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    const isResized = canvas.width !== width || canvas.height !== height;
+    if (isResized) Object.assign(canvas, { width, height });
     surface.save();
+    if (areas && !isResized) clipTo(areas);
     surface.fillStyle = RGB_PAGE;
     surface.fillRect(0, 0, width, height);
     surface.scale(devicePixelRatio, devicePixelRatio);
     paint(surface, size, tick);
     surface.restore();
   }
+
+  const repaint = () => repaintIn(null);
 
   const measure = (): StageSize => ({
     width: root.clientWidth || innerWidth,
@@ -112,6 +129,7 @@ export function createStage({ paint, layout, tickMs, cross }: StageOptions, ...c
     size: measure,
     pointOf,
     repaint,
+    repaintIn,
     restartTicks,
     stopTicks,
     dispose(): void {
