@@ -228,7 +228,7 @@ describe("the cut-out", () => {
 
   test("goes out as a smaller JPEG on white when it is too long", async () => {
     const clear = PNG.sync
-      .write(new PNG({ width: 2000, height: 1000 }), { deflateLevel: 0 })
+      .write(new PNG({ width: 2000, height: 200 }), { deflateLevel: 0 })
       .toString("base64");
     const sent = await source.page.evaluate(async (address) => {
       const { explainPayload } = await load<

@@ -23,13 +23,12 @@ function rasterize(points: readonly Point[], w: number, h: number): Uint8Array {
 function coveredBounds(alpha: Uint8Array, w: number, h: number): Bounds {
   let [left, top, right, bottom] = [w, h, 0, 0];
   for (let y = 0; y < h; y++) {
-    for (let x = 0; x < w; x++) {
-      if (!alpha[y * w + x]) continue;
-      if (x < left) left = x;
-      if (x > right) right = x;
-      if (y < top) top = y;
-      bottom = y;
-    }
+    const row = y * w;
+    let [first, last] = [0, w - 1];
+    while (first < w && !alpha[row + first]) first++;
+    if (first === w) continue;
+    while (!alpha[row + last]) last--;
+    [left, top, right, bottom] = [Math.min(left, first), Math.min(top, y), Math.max(right, last), y];
   }
   return { x: left, y: top, w: right - left + 1, h: bottom - top + 1 };
 }
@@ -69,7 +68,7 @@ export async function maskFreeform(
     const cells = path.map((point) => times(point, scale));
     const inside = rasterize(cells, w * scale, h * scale);
     if (!inside.includes(1)) return null;
-    const opened = openThinParts(inside, w * scale, h * scale, openingRadius(path) * scale);
+    const opened = openThinParts(inside, w * scale, openingRadius(path) * scale);
     return await applyMask(picture, coverageAlpha(opened.includes(1) ? opened : inside, w, h, scale));
   } catch {
     const uncut = await pngFromUpload(rawBase64(shot));

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { at } from "../../document/vector.ts";
-import { coverageAlpha, distanceSquared, maskScale, openingRadius, openThinParts } from "./opening.ts";
+import { coverageAlpha, maskScale, openingRadius, openThinParts, withinReach } from "./opening.ts";
 
 const grid = (w: number, h: number, set: (x: number, y: number) => boolean) =>
   Uint8Array.from({ length: w * h }, (_, cell) => Number(set(cell % w, Math.floor(cell / w))));
@@ -11,19 +11,18 @@ test.each([3, 17, 101, 499])("distances are exact with one site in %i cells", (r
   const sites = [...mask.keys()].filter((cell) => mask[cell]);
   const squared = (a: number, b: number) =>
     ((a % w) - (b % w)) ** 2 + (Math.floor(a / w) - Math.floor(b / w)) ** 2;
-  const nearest = [...mask.keys()].map((cell) =>
-    Math.min(h * h, ...sites.map((site) => squared(cell, site))),
-  );
-  expect([...distanceSquared(mask, 1, w, h)]).toEqual(nearest);
+  const nearest = [...mask.keys()].map((cell) => Math.min(...sites.map((site) => squared(cell, site))));
+  for (const limit of [0, 4, 24.9, 25, 160])
+    expect([...withinReach(mask, 1, w, limit)]).toEqual(nearest.map((away) => Number(away <= limit)));
 });
 
 test("an opening takes off a thin tail and the corners, and never adds a cell", () => {
   const mask = grid(60, 30, (x, y) => (x >= 5 && x < 25 && y >= 5 && y < 25) || (y === 15 && x >= 5));
-  const opened = openThinParts(mask, 60, 30, 4);
+  const opened = openThinParts(mask, 60, 4);
   const isKept = (x: number, y: number) => opened[y * 60 + x];
   expect([isKept(15, 15), isKept(5, 15), isKept(5, 5), isKept(30, 15)]).toEqual([1, 1, 0, 0]);
   expect(opened.every((cell, index) => cell <= mask[index]!)).toBe(true);
-  expect(openThinParts(mask, 60, 30, 12)).not.toContain(1);
+  expect(openThinParts(mask, 60, 12)).not.toContain(1);
 });
 
 test("the radius follows the gap of a loop, up to a fifth of its size", () => {

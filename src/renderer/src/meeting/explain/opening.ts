@@ -21,11 +21,11 @@ export function openingRadius(points: readonly Point[]): number {
   return Math.max(leastRadius, Math.min(distance(points[0]!, points.at(-1)!) / 2, equivalent / 5));
 }
 
-/** The distance to the nearest site in each cell's column, h where it has none. Row by row, as memory lies. */
-function columnDistances(mask: Uint8Array, site: number, w: number, h: number): Int32Array {
-  const grid = new Int32Array(w * h);
+/** The distance to the nearest site in each cell's column, up to `far`. Row by row, as memory lies. */
+function columnDistances(mask: Uint8Array, site: number, w: number, far: number): Uint16Array {
+  const grid = new Uint16Array(mask.length);
   for (let cell = 0; cell < grid.length; cell++) {
-    if (mask[cell] !== site) grid[cell] = cell < w ? h : Math.min(h, grid[cell - w]! + 1);
+    if (mask[cell] !== site) grid[cell] = cell < w ? far : Math.min(far, grid[cell - w]! + 1);
   }
   for (let cell = grid.length - w - 1; cell >= 0; cell--) {
     const fromBelow = grid[cell + w]! + 1;
@@ -35,49 +35,40 @@ function columnDistances(mask: Uint8Array, site: number, w: number, h: number): 
 }
 
 /**
- * The exact squared distance of every cell to the nearest one that holds `site`, up to h². Along a row it is the
- * lower envelope of one parabola for each column (Felzenszwalb and Huttenlocher).
+ * The cells whose squared distance to the nearest one that holds `site` is at most `limit`. It is exact without
+ * working the distances out: the disc round a column's nearest site covers a stretch of the row, and two sweeps join
+ * these stretches.
  */
-export function distanceSquared(mask: Uint8Array, site: 0 | 1, w: number, h: number): Int32Array {
-  const grid = columnDistances(mask, site, w, h);
-  /** The parabolas of the envelope: their columns, their heights at column 0, and where each takes over. */
-  const columns = new Int32Array(w);
-  const heights = new Float64Array(w);
-  const starts = new Float64Array(w + 1);
-  for (let row = 0; row < grid.length; row += w) {
-    let last = -1;
-    for (let q = 0; q < w; q++) {
-      const down = grid[row + q]!;
-      const height = down * down + q * q;
-      let crossing = -Infinity;
-      for (; last >= 0; last--) {
-        crossing = (height - heights[last]!) / (2 * (q - columns[last]!));
-        if (crossing > starts[last]!) break;
-      }
-      last++;
-      columns[last] = q;
-      heights[last] = height;
-      starts[last] = crossing;
-    }
-    starts[last + 1] = Infinity;
-    for (let q = 0, piece = 0; q < w; q++) {
-      while (starts[piece + 1]! < q) piece++;
-      grid[row + q] = heights[piece]! + q * (q - 2 * columns[piece]!);
+export function withinReach(mask: Uint8Array, site: 0 | 1, w: number, limit: number): Uint8Array {
+  const far = Math.floor(Math.sqrt(limit)) + 1;
+  const down = columnDistances(mask, site, w, far);
+  /** By a site's distance from the row: how many cells its disc covers to each side, the middle one counted. */
+  const covers = Int32Array.from({ length: far + 1 }, (_, rows) =>
+    rows < far ? Math.floor(Math.sqrt(limit - rows * rows)) + 1 : 0,
+  );
+  const reached = new Uint8Array(mask.length);
+
+  function sweep(from: number, step: number): void {
+    let left = 0;
+    for (let cell = from, end = from + step * w; cell !== end; cell += step) {
+      left = Math.max(left - 1, covers[down[cell]!]!);
+      if (left > 0) reached[cell] = 1;
     }
   }
-  return grid;
+
+  for (let row = 0; row < mask.length; row += w) {
+    sweep(row, 1);
+    sweep(row + w - 1, -1);
+  }
+  return reached;
 }
 
 /** What a disc of this radius covers while it stays inside the mask; all clear when it fits nowhere. */
-export function openThinParts(mask: Uint8Array, w: number, h: number, radius: number): Uint8Array {
-  const reach = radius * radius;
-  const kept = new Uint8Array(mask.length);
-  const toOutside = distanceSquared(mask, 0, w, h);
-  for (let cell = 0; cell < kept.length; cell++) if (toOutside[cell]! >= reach) kept[cell] = 1;
-  if (!kept.includes(1)) return kept;
-  const toEroded = distanceSquared(kept, 1, w, h);
-  for (let cell = 0; cell < kept.length; cell++) if (toEroded[cell]! <= reach) kept[cell] = mask[cell]!;
-  return kept;
+export function openThinParts(mask: Uint8Array, w: number, radius: number): Uint8Array {
+  const nearOutside = withinReach(mask, 0, w, Math.ceil(radius * radius) - 1);
+  const opened = withinReach(nearOutside, 0, w, radius * radius);
+  for (let cell = 0; cell < opened.length; cell++) opened[cell]! &= mask[cell]!;
+  return opened;
 }
 
 /** For each of w by h pixels, how much of its cells is set, from 0 to 255. */
