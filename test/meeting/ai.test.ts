@@ -70,6 +70,7 @@ async function choose(name: string): Promise<void> {
 async function askByFinger(): Promise<void> {
   await meeting.boards.press(0, keys.ai);
   await meeting.page.locator("#explain-snip").waitFor();
+  await expect.poll(() => bridgeOf(meeting.page).aiShown(), slow).toBe(false);
   await meeting.swipe(0, [0.2, 0.1], [0.3, 0.2], [0.2, 0.3], [0.1, 0.2], [0.2, 0.1]);
   await meeting.page.getByText("AI is thinking…").waitFor();
 }
