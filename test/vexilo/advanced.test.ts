@@ -33,7 +33,12 @@ test("with the simulator: setup is kept, data is read and saved, and an image ru
     .poll(setup)
     .toMatchObject({ rotation: 1, reverse: true, uartMode: 4, uartWidth: 8, usbWidth: 6, lockTouchMode: 1 });
   await page.check("[name=touch][value=s]");
-  await expect.poll(setup).toMatchObject({ touchMode: 2, lockTouchMode: 0 });
+  await page.check("#setup-rejection");
+  await page.check("#black-touch");
+  expect(await page.textContent("#black-touch-tip")).toBe("(Black Border OFF)");
+  await expect
+    .poll(setup)
+    .toMatchObject({ touchMode: 2, lockTouchMode: 0, rejectionEn: true, inkEn: false, blackTouchEn: true });
 
   for (const [vid, pid, notice] of [
     ["12G4", "0100", "Invalid VID format. Enter 4 hex digits."],
@@ -90,6 +95,17 @@ test("with the simulator: setup is kept, data is read and saved, and an image ru
       completed,
     ]);
   expect(await page.textContent("#firm-progress")).toBe("100%");
+
+  await page.click("[data-adv=setup]");
+  // Answered after the page's own question, so the fields are filled by then.
+  await setup();
+  await page.check("[name=internet][value=right]");
+  await page.click("#net-ok");
+  await page.evaluate(() => window.vexilo!.device.redetect());
+  await expect.poll(setup).toMatchObject({ internetRadio: 2 });
+  await page.fill("#vid", "1ff7");
+  await page.click("#vid-ok");
+  await dismiss(page, "Successfully saved to device");
 });
 
 test("a frame in its bootloader is updated through a broken write, and a pulled one refuses its setup", async () => {
@@ -131,4 +147,9 @@ test("a frame in its bootloader is updated through a broken write, and a pulled 
   expect(await chosen(page, "rotation")).toBe("0");
   await page.click("[data-adv=setup]");
   await dismiss(page, "Could not read device config. Connect the device first.");
+
+  await page.keyboard.press("Alt+KeyX");
+  await expect.poll(() => reached(page)).toEqual([expect.stringMatching(/^Detecting/)]);
+  await page.click("#firm-stop");
+  await expect.poll(() => reached(page)).toEqual([]);
 });
