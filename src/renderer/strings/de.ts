@@ -278,7 +278,7 @@ export const de: MessageTable = {
   "ai_answer.translate_prompt":
     "Erkennen Sie den gesamten Text im Screenshot und entnehmen Sie den Originaltext und die angegebene Zielsprache. Übersetzen Sie genau, natürlich und flüssig in die im Bild genannte Sprache.",
   "ai_answer.translate_prompt_to":
-    "Erkennen Sie den gesamten Text im Screenshot und übersetzen Sie ihn auf {0}. Geben Sie nur die Übersetzung aus, natürlich und flüssig formuliert. Lassen Sie den Originaltext weg.",
+    "Erkennen Sie den gesamten Text im Screenshot und übersetzen Sie ihn in diese Sprache: {0}. Geben Sie nur die Übersetzung aus, natürlich und flüssig formuliert. Lassen Sie den Originaltext weg.",
   "ai_answer.translate_lang_en": "Englisch",
   "ai_answer.translate_lang_zh": "Chinesisch",
   "ai_answer.translate_lang_ja": "Japanisch",
@@ -425,8 +425,8 @@ export const de: MessageTable = {
   "settings.layout4_title": "Layout 4: 2×2",
   "settings.layout5_title": "Layout 5: 3 Zeilen",
   "settings.layout6_title": "Layout 6: 2×3",
-  "settings.assign_devices": "Geräte {0} Bereichen zuweisen ({1} verfügbar)",
-  "settings.layout2_cross_project": "Seiten tauschen",
+  "settings.assign_devices": "Geräte zuweisen (Bereiche: {0}, verfügbar: {1})",
+  "settings.layout2_cross_project": "Links/rechts tauschen",
   "settings.unassigned": "(Nicht zugewiesen)",
   "settings.auto_identify": "Autom. erkennen",
   "settings.touch_to_identify": "Berühren Sie die Tafel [{0}], um das Gerät zu erkennen.",
@@ -605,7 +605,7 @@ export const de: MessageTable = {
   "vexilo.adv.touch_multi": "Multi-Touch",
   "vexilo.adv.black_edge": "Schwarzer Rand",
   "vexilo.adv.high_touch": "Erweiterter Touch",
-  "vexilo.adv.anti_mis": "Fehlberührschutz",
+  "vexilo.adv.anti_mis": "Fehlberührungsschutz",
   "vexilo.adv.object_id": "ObjectShape",
   "vexilo.adv.touch_width": "Touch-Breite",
   "vexilo.adv.corner_width": "Eckenbreite",
@@ -674,7 +674,7 @@ export const de: MessageTable = {
 
   "vexilo.cal.area_fail": "Einstellen des Touch-Bereichs fehlgeschlagen",
   "vexilo.cal.export": "Kalibrierdaten exportieren",
-  "vexilo.cal.export_pressure": "Druckdaten exportieren",
+  "vexilo.cal.export_pressure": "Stiftdruckdaten exportieren",
 
   "vexilo.firm.file_missing": "Die Firmware-Datei existiert nicht. Bitte die Firmware erneut wählen.",
   "vexilo.firm.boot_ok": "Gerät verbunden, BOOTLOAD-Version: 0x{0}-{1}...",
@@ -688,7 +688,7 @@ export const de: MessageTable = {
   "vexilo.an.replay": "Datenwiedergabe",
   "vexilo.an.convert": "Daten umwandeln",
   "vexilo.an.led_table": "LED-Tabelle",
-  "vexilo.an.pressure": "Druckdaten",
+  "vexilo.an.pressure": "Stiftdruckdaten",
 
   "vexilo.usb.save_title": "USB-Ausgabe speichern",
   "vexilo.usb.open_title": "USB-Ausgabe öffnen",
@@ -748,7 +748,7 @@ export const de: MessageTable = {
   "vexilo.cal.trim": "Feinabgleich",
   "vexilo.cal.no_display": "Keine Anzeige",
   "vexilo.cal.area": "Bereich einstellen",
-  "vexilo.cal.pressure": "Druckdaten",
+  "vexilo.cal.pressure": "Stiftdruckdaten",
 
   "vexilo.column.forward": "Mitte",
   "vexilo.column.global": "Alle",

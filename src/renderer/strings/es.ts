@@ -590,7 +590,7 @@ export const es: MessageTable = {
   "vexilo.adv.lock_mode": "Bloquear modo táctil",
   "vexilo.adv.mirror": "Espejo",
   "vexilo.adv.drive_repair": "Reparar controlador",
-  "vexilo.adv.auto_detect_hint": "¡Detecta el sistema y elige un modo táctil adecuado automáticamente!",
+  "vexilo.adv.auto_detect_hint": "¡Se detecta el sistema y se elige automáticamente un modo táctil adecuado!",
   "vexilo.adv.need_admin": "Ejecute la herramienta como administrador",
   "vexilo.adv.connect_retry": "Error al conectar el dispositivo. Inténtelo de nuevo.",
   "vexilo.adv.points_range": "Puntos táctiles fuera de rango: 1-40",

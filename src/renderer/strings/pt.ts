@@ -63,7 +63,7 @@ export const pt: MessageTable = {
   "live.viewer.copy_fail": "Não foi possível copiar. Copie o endereço pelo navegador.",
   "live.viewer.reconnecting": "Reconectando…",
   "live.viewer.eraser": "E",
-  "live.viewer.style": "Conectado · cerca de {0}×{1} mm · borracha ≥ {2} · {3} quadros",
+  "live.viewer.style": "Conectado · cerca de {0}×{1} mm · borracha ≥ {2} · {3} frames",
 
   "meeting.edge.settings": "Configurações",
   "meeting.settings.share_mode_section": "Rede para compartilhar, assinar e mesma tela",
@@ -234,7 +234,7 @@ export const pt: MessageTable = {
   "selection.menu.color": "Cor",
   "selection.menu.copy": "Copiar",
   "selection.menu.delete": "Excluir",
-  "selection.menu.bring_to_front": "À frente",
+  "selection.menu.bring_to_front": "Para frente",
 
   "status.sync": "Gravando traços",
   "status.locked": "Traços pausados",

@@ -24,7 +24,7 @@ export const uk: MessageTable = {
   "meeting.clear.again": "Натисніть «Очистити» ще раз",
   "meeting.clear.kept": "Очистити можна лише активну сторінку",
   "meeting.clear.empty": "Поточна сторінка порожня",
-  "meeting.pen.to_live": "Минула сторінка",
+  "meeting.pen.to_live": "Сторінка історії",
   "meeting.page.live": "Активна сторінка",
   "meeting.page.already_new": "Активна сторінка ще порожня",
   "meeting.page.full": "Уже {0} стор.",
@@ -273,7 +273,7 @@ export const uk: MessageTable = {
   "ai_answer.reply_marks":
     "Перший рядок — лише позначка початку. Останній рядок — лише позначка кінця. Розмістіть відповідь між ними. Позначки — це наступні два рядки.\n[[start]]\n[[end]]",
   "ai_answer.literature_prompt":
-    "Визначте уривок тексту на знімку екрана. Наведіть повний оригінальний текст, піньїнь для незнайомих ієрогліфів, порядковий переклад, головну тему й основні пункти літературного аналізу — чітко впорядковані для вивчення та пояснення.",
+    "Визначте уривок тексту на знімку екрана. Наведіть повний оригінальний текст, піньїнь для незнайомих ієрогліфів, переклад рядок за рядком, головну тему й основні пункти літературного аналізу — чітко впорядковані для вивчення та пояснення.",
   "ai_answer.translate_prompt":
     "Розпізнайте весь текст на знімку екрана, виділіть оригінальний текст і зазначену мову перекладу. Точно, природно й плавно перекладіть його мовою, вказаною на зображенні.",
   "ai_answer.translate_prompt_to":
@@ -285,7 +285,7 @@ export const uk: MessageTable = {
   "ai_answer.translate_lang_fr": "Французька",
   "ai_answer.translate_lang_de": "Німецька",
   "ai_answer.translate_lang_ru": "Російська",
-  "ai_answer.translate_lang_auto": "Як на знімку",
+  "ai_answer.translate_lang_auto": "Вказана на знімку",
   "ai_answer.paste_to_canvas": "Копіювати на дошку",
   "ai_answer.paste_to_canvas_hint": "Торкніться, щоб скопіювати останню відповідь на дошку",
   "ai_answer.paste_to_canvas_done": "Скопійовано на дошку",
@@ -601,7 +601,7 @@ export const uk: MessageTable = {
   "vexilo.adv.touch_multi": "Мультидотик",
   "vexilo.adv.black_edge": "Чорна рамка",
   "vexilo.adv.high_touch": "Розширений дотик",
-  "vexilo.adv.anti_mis": "Захист від дотиків",
+  "vexilo.adv.anti_mis": "Без випадк. дотиків",
   "vexilo.adv.object_id": "Форма об’єкта",
   "vexilo.adv.touch_width": "Ширина дотику",
   "vexilo.adv.corner_width": "Ширина кута",
@@ -675,7 +675,7 @@ export const uk: MessageTable = {
   "vexilo.firm.boot_ok": "Пристрій під’єднано, версія BOOTLOAD: 0x{0}-{1}...",
   "vexilo.firm.match_fw": "Прошивка сумісна...",
   "vexilo.firm.done_dots": "Оновлення прошивки завершено...",
-  "vexilo.firm.slave": "Оновити ведений",
+  "vexilo.firm.slave": "Оновлення Slave",
   "vexilo.firm.title": "Вибір прошивки",
 
   "vexilo.an.save_data": "Зберегти дані",

@@ -727,7 +727,7 @@ export const zht: MessageTable = {
   "vexilo.cal.pt9": "9 點",
   "vexilo.cal.trim": "微調",
   "vexilo.cal.no_display": "不顯示",
-  "vexilo.cal.area": "區域設定",
+  "vexilo.cal.area": "觸控區域設定",
   "vexilo.cal.pressure": "壓感資料",
 
   "vexilo.column.forward": "中間",
