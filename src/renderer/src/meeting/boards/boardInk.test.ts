@@ -31,7 +31,7 @@ function setUp() {
   const state = { ready: true, editing: false, dialog: false, snipping: false, explaining: false };
   const told: string[] = [];
   let send = (_frame: BoardFrame) => {};
-  createMeetingInk({
+  const ink = createMeetingInk({
     api: {
       onBoardsFrame(listener) {
         send = listener;
@@ -75,7 +75,7 @@ function setUp() {
       touch(contactId, size, 500 + (dx * step) / 10, 500 + (dy * step) / 10);
     if (lifts) touch(contactId, size, 500 + dx, 500 + dy, false);
   }
-  return { doc, roster, state, told, touch, drag, strokes: () => livePage(doc).strokes };
+  return { doc, ink, roster, state, told, touch, drag, strokes: () => livePage(doc).strokes };
 }
 
 test.each([
@@ -114,6 +114,17 @@ test("of pen and eraser the later one stays muted until it lifts", () => {
   touch(1, pen, 700, 500, false);
   drag(0, eraser, 200, 0);
   expect([strokes().length, told.length]).toEqual([1, 2]);
+});
+
+test("a palm beside the pen stays muted when the page is laid out anew under both", () => {
+  const { ink, touch, drag, strokes, told } = setUp();
+  drag(1, pen, 200, 0, false);
+  touch(0, eraser, 600, 500);
+  ink.liftPens();
+  expect(strokes()).toHaveLength(1);
+  touch(0, eraser, 600, 500);
+  drag(1, pen, 0, 200);
+  expect([strokes().length, told]).toEqual([2, []]);
 });
 
 test("an eraser leaves signatures whole", () => {

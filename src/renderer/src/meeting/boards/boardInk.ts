@@ -29,10 +29,12 @@ export interface MeetingInkHost {
   onEraseEnd(dirty: boolean): void;
 }
 
-/** Turns what touches the boards into ink, erasing and page turns. Contacts that stay down begin anew after either. */
+/** Turns what touches the boards into ink, erasing and page turns. Contacts that stay down begin anew once ended. */
 export interface MeetingInk {
   /** Ends every contact and keeps what it has written. */
   lift(): void;
+  /** Finishes what is being written or erased, and goes on from the next sample; a resting palm stays muted. */
+  liftPens(): void;
   /** Ends every contact and throws away what it was writing. */
   abort(): void;
 }
@@ -139,7 +141,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!sample || role === "finger" || role === "muted") return;
     if (!role) return begin(key, roleOf(contact), board, contact);
     if (isFrozen(doc) || (role === "pen" && !pens.has(key))) {
-      // The page was turned or emptied under it.
+      // The page was turned, emptied or laid out anew under it.
       pens.drop(key);
       end(key);
       begin(key, role, board, contact);
@@ -173,6 +175,13 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     swipe.forget();
     for (const key of [...contacts.keys()]) end(key);
     erasers.drop();
+  }
+
+  function liftPens(): void {
+    for (const [key, { role }] of [...contacts]) {
+      if (role === "pen") pens.up(key);
+      else if (role === "eraser") end(key);
+    }
   }
 
   function abort(): void {
@@ -224,5 +233,5 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   api.onBoardsFrame(receiveFrame);
   api.onBoardsHull(receiveHull);
 
-  return { lift, abort };
+  return { lift, liftPens, abort };
 }
