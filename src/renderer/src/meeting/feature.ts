@@ -26,27 +26,31 @@ export interface FingerTaker {
   feed(contact: string, x: number, y: number, pressed: boolean): void;
 }
 
-export interface MeetingFeature {
-  commands?: Partial<Record<FeatureCommand, () => void>>;
+/** What a feature may hear of, or be asked. */
+export interface MeetingHooks {
   /** A stroke was added to the page in view, by a board or by editing. */
-  noteStroke?(stroke: Stroke): void;
-  eraseStart?(): void;
-  eraseEnd?(dirty: boolean): void;
+  noteStroke(stroke: Stroke): void;
+  eraseStart(): void;
+  eraseEnd(dirty: boolean): void;
   /** The page in view is another, or has changed in more than one new stroke. */
-  settled?(): void;
+  settled(): void;
   /** The pen has another colour. */
-  recolor?(): void;
+  recolor(): void;
   /** After the band and the writing areas were laid out: on every resize, page change and restore. */
-  layout?(): void;
+  layout(): void;
   /** The page on which signatures are being collected; it shows the rule before anybody has signed. */
-  signPage?(): BoardPage | undefined;
+  signPage(): BoardPage | undefined;
   /** Whether the band keeps clear of the lower right corner; it does when no feature says. */
-  reserveCorner?(): boolean;
-  editingBegan?(): void;
+  reserveCorner(): boolean;
+  editingBegan(): void;
   /** The sheet closes or makes room for another, and takes along what was opened over it. */
-  sheetClosed?(): void;
+  sheetClosed(): void;
   /** After a change of language, for texts that `applyTexts` does not reach. */
-  apply?(): void;
+  apply(): void;
+}
+
+export interface MeetingFeature extends Partial<MeetingHooks> {
+  commands?: Partial<Record<FeatureCommand, () => void>>;
   fingers?: FingerTaker;
 }
 

@@ -1,5 +1,6 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { AppConfig, ShareMode } from "../../../shared/config.ts";
+import { createHookList } from "../../../shared/hooks.ts";
 import type { BoardPage } from "../document/document.ts";
 import { currentPage, replaceDocument } from "../document/pages.ts";
 import { applyTexts, setLanguage } from "../language.ts";
@@ -13,7 +14,7 @@ import { createStatus } from "./chrome/status.ts";
 import { createDesktop } from "./desktop.ts";
 import { dialogOpen } from "./dialogOpen.ts";
 import { createMeetingPostEdit } from "./editing/postEdit.ts";
-import type { FeatureCommand, MeetingFeature, MeetingPage } from "./feature.ts";
+import type { FeatureCommand, MeetingHooks, MeetingPage } from "./feature.ts";
 import { meetingFeatures } from "./features.ts";
 import { meetingPagesToPdf } from "./files/pdf.ts";
 import { createSaveFile } from "./files/saveFile.ts";
@@ -31,9 +32,10 @@ import { createSurface } from "./surface.ts";
  */
 export async function startMeeting(api: BoardApi): Promise<void> {
   let shareMode: ShareMode = "cloud";
+  const { add, call: tell } = createHookList<MeetingHooks>();
   const stage = document.getElementById("stage")!;
   const surface = createSurface(stage, (stroke) => {
-    tell((feature) => feature.noteStroke?.(stroke));
+    tell("noteStroke", stroke);
     pages.refreshThumbs();
   });
   const { doc, size } = surface;
@@ -54,7 +56,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     paint,
     settled,
     layout: relayout,
-    reserveCorner: () => features.every((feature) => feature.reserveCorner?.() ?? true),
+    reserveCorner: () => tell("reserveCorner").every(Boolean),
     changeStrokes,
     pdf: () => meetingPagesToPdf(doc.pages, size(), chrome.root.offsetHeight, page.reserveCorner()),
     setOn: (command, on) => chrome.setOn(command, on),
@@ -64,24 +66,25 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     closeMore: () => chrome.closeMore(),
   };
   const features = meetingFeatures.map((create) => create(page));
+  for (const feature of features) add(feature);
   const command = (name: FeatureCommand) =>
     features.find(({ commands }) => commands?.[name])?.commands?.[name];
 
   const erasing = {
-    onEraseStart: () => tell((feature) => feature.eraseStart?.()),
+    onEraseStart: () => tell("eraseStart"),
     onEraseEnd(dirty: boolean) {
       if (dirty) pages.refreshThumbs();
-      tell((feature) => feature.eraseEnd?.(dirty));
+      tell("eraseEnd", dirty);
     },
   };
 
   const layout = createLayout({
     surface,
     roster,
-    signPage: () => features.find((feature) => feature.signPage)?.signPage?.(),
+    signPage: () => tell("signPage").find(Boolean),
     reserveCorner: page.reserveCorner,
     changeStrokes,
-    liftPens: () => boardInk.lift(),
+    liftPens: () => boardInk.liftPens(),
     onMoved() {
       paint();
       settled();
@@ -122,7 +125,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
       if (active) {
         boardInk.abort();
         pages.quiet();
-        tell((feature) => feature.editingBegan?.());
+        tell("editingBegan");
       }
       chrome.setOn("edit", active);
       status.refresh();
@@ -140,7 +143,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     roster,
     openAiModels: command("aiModels"),
     onOpen: boardInk.lift,
-    onClose: () => tell((feature) => feature.sheetClosed?.()),
+    onClose: () => tell("sheetClosed"),
     onSaved: applyConfig,
   });
 
@@ -202,10 +205,6 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     },
   });
 
-  function tell(call: (feature: MeetingFeature) => void): void {
-    for (const feature of features) call(feature);
-  }
-
   function outsideEditing(run: (() => void) | undefined): (() => void) | undefined {
     if (!run) return undefined;
     return () => {
@@ -221,12 +220,12 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   }
 
   function settled(): void {
-    tell((feature) => feature.settled?.());
+    tell("settled");
   }
 
   function relayout(): void {
     layout.update();
-    tell((feature) => feature.layout?.());
+    tell("layout");
   }
 
   function settleAndLayOut(): void {
@@ -260,7 +259,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   function cycleColor(): void {
     pen.cycle();
     showColor();
-    tell((feature) => feature.recolor?.());
+    tell("recolor");
   }
 
   function enterDesktop(): void {
@@ -274,7 +273,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     applyTexts(document);
     postEdit.sync();
     paint();
-    tell((feature) => feature.apply?.());
+    tell("apply");
   }
 
   document.documentElement.style.setProperty("--paper", meetingPaper);

@@ -1,22 +1,7 @@
-import { text } from "../../language.ts";
+import { askToRestore } from "../../storage/askToRestore.ts";
 import type { Keeper } from "../../storage/keeper.ts";
 import { notify } from "../../ui/notice.ts";
-import { ask } from "../../ui/prompt.ts";
 import { type FileActions, openFailed } from "./fileActions.ts";
-
-const askToRestore = () =>
-  ask({
-    title: text("meeting.session.load_title"),
-    body: text("meeting.session.load_prompt"),
-    mark: "question",
-    choices: [
-      { id: "yes", label: text("common.yes") },
-      { id: "no", label: text("common.no") },
-    ],
-    focus: "yes",
-    // A hand that rests on the board must not throw yesterday's work away.
-    outside: false,
-  });
 
 /** Offers what the last session left, until the user has taken or declined it. */
 export async function offerSession(
@@ -24,7 +9,7 @@ export async function offerSession(
   files: Pick<FileActions, "mayDropWork" | "show">,
 ): Promise<void> {
   if (!(await keeper.start())) return;
-  while ((await askToRestore()) === "yes") {
+  while (await askToRestore("common")) {
     // Before the look at the board: a large session takes seconds, and people write meanwhile.
     const last = await keeper.loadLast().catch(() => "later" as const);
     if (last === null) return notify(...openFailed);

@@ -1,10 +1,9 @@
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createPage } from "../../document/pages.ts";
-import { text } from "../../language.ts";
+import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createKeeper, type KeeperHost } from "../../storage/keeper.ts";
-import { ask } from "../../ui/prompt.ts";
 import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
@@ -47,19 +46,6 @@ function resumed(last: BoardDocument): BoardDocument {
   return { ...last, pages };
 }
 
-const askToRestore = () =>
-  ask({
-    title: text("meeting.session.load_title"),
-    body: text("meeting.session.load_prompt"),
-    mark: "question",
-    choices: [
-      { id: "yes", label: text("meeting.session.yes") },
-      { id: "no", label: text("meeting.session.no") },
-    ],
-    focus: "yes",
-    outside: false,
-  });
-
 export function createMeetingSession(host: SessionHost): MeetingSession {
   const { doc, stage, size } = host.surface;
   const keeper = createKeeper({
@@ -80,7 +66,7 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     if (last === undefined) return;
     if (!last || !documentHasContent(last)) return keeper.tookLast();
     if (documentHasContent(doc)) return;
-    if ((await askToRestore()) === "no") return keeper.dropLast();
+    if (!(await askToRestore("meeting.session"))) return keeper.dropLast();
     host.finishInk();
     if (documentHasContent(doc)) return;
     const meeting = resumed(last);

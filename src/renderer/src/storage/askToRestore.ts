@@ -1,0 +1,19 @@
+import { text } from "../language.ts";
+import { ask } from "../ui/prompt.ts";
+
+/** Whether the user wants the last session's pages back. Each edition has its own words for the answers. */
+export async function askToRestore(words: "common" | "meeting.session"): Promise<boolean> {
+  const answer = await ask({
+    title: text("meeting.session.load_title"),
+    body: text("meeting.session.load_prompt"),
+    mark: "question",
+    choices: [
+      { id: "yes", label: text(`${words}.yes`) },
+      { id: "no", label: text(`${words}.no`) },
+    ],
+    focus: "yes",
+    // A hand that rests on the board must not throw yesterday's work away.
+    outside: false,
+  });
+  return answer === "yes";
+}
