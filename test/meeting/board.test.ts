@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { keys, line, type Meeting, type Place, sizes, startMeeting } from "./meeting.ts";
@@ -85,7 +85,7 @@ test("New Page flies into the panel, a pen brings the live page, a swipe turns b
   await page.locator("#thumbs").waitFor({ state: "hidden" });
 });
 
-test("the boards' keys work, also from the desktop, and Clear takes two presses without ink between", async () => {
+test("the boards' keys work, also from the desktop, and Clear takes two presses soon after each other, without ink between", async () => {
   const { page, program, boards } = meeting;
   await boards.press(0, keys.desktop);
   await expect.poll(() => program.state(page)).toBe("minimized");
@@ -99,6 +99,10 @@ test("the boards' keys work, also from the desktop, and Clear takes two presses 
   await page.locator("#hint").waitFor({ state: "hidden" });
   await boards.press(0, keys.clear);
   await hint("Press Clear again");
+  await page.locator("#hint").waitFor({ state: "hidden" });
+  await boards.press(0, keys.clear);
+  await hint("Press Clear again");
+  expect(await area()).toBeGreaterThan(0);
   await boards.press(0, keys.clear);
   await expect.poll(area).toBe(0);
   await boards.press(0, keys.newPage);
@@ -166,6 +170,45 @@ test("editing changes a history page with the mouse while the boards rest, and u
   expect(await page.isVisible("#post-edit")).toBe(false);
 });
 
+test("two fingers that write or erase at once are one step, also when one lifts first", async () => {
+  const { page } = meeting;
+  const screen = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", y: number, ...fingers: number[]) =>
+    screen.send("Input.dispatchTouchEvent", {
+      type,
+      touchPoints: fingers.map((id) => ({ id, x: 1200 + 400 * id, y })),
+    });
+  async function both(from: number, to: number) {
+    await touch("touchStart", from, 0, 1);
+    for (let y = from + 50; y <= to; y += 50) await touch("touchMove", y, 0, 1);
+    await touch("touchEnd", to, 0);
+    for (const y of [to + 50, to + 100]) await touch("touchMove", y, 1);
+    await touch("touchEnd", 0);
+  }
+  /** Where the two lines end, in hundreds of dip, and whether there is ink between them. */
+  const shown = (...expected: number[]) =>
+    expect
+      .poll(async () => {
+        const parts = await Promise.all([1100, 1300, 1500].map((x) => meeting.ink(x, 0, 200)));
+        return parts.map(({ bottom }) => Math.abs(Math.round(bottom / 100)));
+      })
+      .toEqual(expected);
+
+  await meeting.press("edit");
+  await both(546, 746);
+  await shown(7, 0, 8);
+  await tool("eraser").click();
+  await page.mouse.click(1000, 100);
+  await both(696, 746);
+  await shown(6, 0, 6);
+  await tool("undo").click();
+  await shown(7, 0, 8);
+  await tool("undo").click();
+  await shown(0, 0, 0);
+  expect(await tool("undo").isDisabled()).toBe(true);
+  await tool("done").click();
+});
+
 test("the panel is dragged wider and deletes the history page in view", async () => {
   const { page, program } = meeting;
   await page.click("#status-page");
@@ -182,9 +225,12 @@ test("the panel is dragged wider and deletes the history page in view", async ()
 });
 
 test("settings count only after OK", async () => {
-  const { page } = meeting;
+  const { page, program } = meeting;
   for (const way of ["Cancel", "OK"]) {
     await meeting.press("settings");
+    program.choose(program.folders.documents);
+    await page.getByText("Browse…").click();
+    await expect.poll(() => page.inputValue("#share-folder")).toBe(program.folders.documents);
     await page.click(".lang-picker-trigger");
     await page.click("[data-code=zh]");
     await page.getByText("LAN service").click();
@@ -201,4 +247,28 @@ test("settings count only after OK", async () => {
     shareMode: "lan",
     shareFolder: expect.stringMatching(/UserFile$/),
   });
+});
+
+test("a meeting that can't be stored at Exit stays, until it is saved as a PDF", async () => {
+  const { page, program, boards } = meeting;
+  const file = join(program.folders.userData, "meeting-session.json");
+  rmSync(file, { force: true });
+  mkdirSync(join(file, "in the way"), { recursive: true });
+  async function writeAt(y: number) {
+    const before = await area();
+    await meeting.write(0, [0.1, y], [0.2, y]);
+    await expect.poll(area).toBeGreaterThan(before);
+  }
+  await writeAt(0.2);
+  await meeting.press("exit");
+  await page.click("[data-choice=cancel]");
+
+  await writeAt(0.3);
+  await boards.press(0, keys.color);
+  await expect.poll(boards.lamps).toEqual([1, 1]);
+  await meeting.press("exit");
+  await page.click("[data-choice=save]");
+  await page.click("[data-choice=ok]").catch(() => {});
+  await program.exited;
+  expect(readdirSync(join(program.folders.desktop, "UserFile"))).toEqual([expect.stringMatching(/\.pdf$/)]);
 });

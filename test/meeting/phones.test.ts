@@ -252,7 +252,7 @@ test.runIf(primaryLanIpv4())(
 );
 
 test(
-  "on a smaller display the signed page comes back with its ink above the rule and its signatures under it",
+  "on a smaller display the signed page comes back with its ink above the rule and its signatures under it; a crash ends its links",
   async () => {
     await expect.poll(meeting.status).toContain("[2/2]");
     await meeting.press("exit").catch(() => {});
@@ -266,6 +266,28 @@ test(
     const { top, bottom, left, right } = await meeting.ink(450);
     expect([top > rule + 40, bottom < rule + 120]).toEqual([true, true]);
     expect((left + right) / 2).toBeCloseTo(683, -0.7);
+
+    const { page } = meeting;
+    await meeting.press("live");
+    const viewer = await phones.open(await scan(part("live-qr-code")), sideways);
+    await page.getByText("1 person is watching").waitFor();
+    await meeting.press("sign");
+    const signer = await phones.open(await scan(part("sign-qr-code")));
+
+    const protocol = await page.context().newCDPSession(page);
+    protocol.send("Page.crash").catch(() => {});
+    await page.waitForEvent("crash");
+    await expect.poll(() => viewer.shows("ended")).toBe(true);
+    await signer.sign([
+      [40, 100],
+      [440, 140],
+    ]);
+    await signer.tap("submit");
+    await expect.poll(() => signer.text("status")).toBe("Link expired. Scan again.");
+    const asked = { expression: "document.querySelector('#prompt-backdrop h2')?.textContent" };
+    await expect
+      .poll(async () => (await protocol.send("Runtime.evaluate", asked)).result.value)
+      .toBe("Restore last session");
   },
   story,
 );
