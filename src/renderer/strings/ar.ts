@@ -715,7 +715,7 @@ export const ar: MessageTable = {
   "vexilo.setup.uart_lab": "الوضع التسلسلي",
   "vexilo.setup.vid_pid": "VID&PID",
   "vexilo.setup.internet": "لوح الربط",
-  "vexilo.setup.uart_w": "العرض التسلسلي:",
+  "vexilo.setup.uart_w": "عرض المنفذ التسلسلي:",
   "vexilo.setup.usb_w": "عرض USB:",
   "vexilo.setup.write_vid": "كتابة VID",
   "vexilo.setup.write_link": "كتابة الربط",

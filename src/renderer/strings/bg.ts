@@ -418,8 +418,8 @@ export const bg: MessageTable = {
   "settings.layout_slot_six_bc": "ДЦ",
   "settings.layout_slot_six_br": "ДД",
   "settings.layout1_title": "Подредба 1: единична (1:1)",
-  "settings.layout2_title": "Подредба 2: ляво-дясно",
-  "settings.layout3_title": "Подредба 3: горе-долу",
+  "settings.layout2_title": "Подредба 2: ляво и дясно",
+  "settings.layout3_title": "Подредба 3: горе и долу",
   "settings.layout4_title": "Подредба 4: 2×2",
   "settings.layout5_title": "Подредба 5: 3 реда",
   "settings.layout6_title": "Подредба 6: 2×3",
@@ -465,7 +465,7 @@ export const bg: MessageTable = {
 
   "dialog.bg_color_title": "Фон на дъската",
   "dialog.bg_color_section": "Цвят на фона",
-  "dialog.bg_grid_section": "Вид на мрежата",
+  "dialog.bg_grid_section": "Вид на решетката",
 
   "vexilo.window_title": "Тест на устройство",
 
@@ -525,7 +525,7 @@ export const bg: MessageTable = {
   "vexilo.hk.label_down": "Долу",
   "vexilo.hk.mode_equal_space": "Равен размер, равни разстояния",
   "vexilo.hk.mode_equal_size": "Равен размер, различни разстояния",
-  "vexilo.hk.mode_silk": "Всеки клавиш според печата",
+  "vexilo.hk.mode_silk": "Всеки клавиш според надписа",
   "vexilo.hk.lock": "Заключи клавишите",
   "vexilo.hk.combo": "Клавиши",
   "vexilo.hk.func": "Действия",
@@ -760,12 +760,12 @@ export const bg: MessageTable = {
 
   "vexilo.draw.setup_title": "Настройки за рисуване",
   "vexilo.draw.line_width": "Дебелина ({0})",
-  "vexilo.draw.grid_width": "Мрежа ({0})",
+  "vexilo.draw.grid_width": "Решетка ({0})",
   "vexilo.draw.color_red": "Червено",
   "vexilo.draw.color_green": "Зелено",
   "vexilo.draw.color_yellow": "Жълто",
   "vexilo.draw.color_blue": "Синьо",
-  "vexilo.draw.grid_enable": "Мрежа",
+  "vexilo.draw.grid_enable": "Решетка",
 
   "vexilo.an.reading": "Четене…",
   "vexilo.an.open_fail": "Отварянето на устройството не успя!",

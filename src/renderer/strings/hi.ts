@@ -40,7 +40,7 @@ export const hi: MessageTable = {
   "meeting.edge.device_config": "डिवाइस",
   "meeting.edge.transcript": "एआई नोट्स",
   "meeting.edge.sign": "हस्ताक्षर",
-  "meeting.edge.post_edit": "लिखावट बदलें",
+  "meeting.edge.post_edit": "लिखावट संपादन",
   "meeting.edge.live_view": "एक ही स्क्रीन",
   "meeting.live.title": "एक ही स्क्रीन",
   "meeting.live.title_lan": "एक ही स्क्रीन - लैन",
@@ -245,7 +245,7 @@ export const hi: MessageTable = {
   "message.ai_answer_webview_fail": "एआई पृष्ठ नहीं खोल सका. ऐप को पूरी तरह बंद करें, फिर दोबारा खोलें.",
 
   "ai_answer.snip_ask": "पूछें",
-  "ai_answer.snip_literature": "सबक",
+  "ai_answer.snip_literature": "पाठांश",
   "ai_answer.snip_solve": "हल करें",
   "ai_answer.snip_translate": "अनुवाद",
   "ai_answer.snip_image": "छवि",
@@ -297,7 +297,7 @@ export const hi: MessageTable = {
   "message.record_complete_path": "यहाँ सहेजा गया:\n{0}",
   "message.record_fail": "रिकॉर्डिंग असफल",
   "message.record_fail_permission":
-    "स्क्रीन रिकॉर्डिंग की अनुमति नहीं मिली. सिस्टम सेटिंग में Quillet को स्क्रीन रिकॉर्ड करने की अनुमति दें, फिर से कोशिश करें.",
+    "स्क्रीन रिकॉर्डिंग की अनुमति नहीं मिली. सिस्टम सेटिंग में Quillet को स्क्रीन रिकॉर्ड करने की अनुमति दें और फिर से कोशिश करें.",
   "message.open_fail": "खोलना असफल",
   "message.screen_capture_failed": "स्क्रीन कैप्चर नहीं कर सका. कृपया फिर से कोशिश करें.",
   "message.export_fail": "निर्यात असफल",
@@ -623,7 +623,7 @@ export const hi: MessageTable = {
 
   "vexilo.devices.empty": "कोई डिवाइस नहीं मिला",
 
-  "vexilo.common.init": "आरंभ करें",
+  "vexilo.common.init": "इनिशियलाइज़",
   "vexilo.common.stop": "रोकें",
   "vexilo.common.start": "शुरू करें",
 
@@ -694,7 +694,7 @@ export const hi: MessageTable = {
   "vexilo.fc.shield": "एलईडी मास्क करें",
 
   "vexilo.zoom.draw": "ड्रॉइंग परीक्षण",
-  "vexilo.zoom.init": "आरंभ करें",
+  "vexilo.zoom.init": "इनिशियलाइज़",
   "vexilo.zoom.auto": "स्वतः जाँच",
   "vexilo.zoom.exit": "बाहर निकलें",
 

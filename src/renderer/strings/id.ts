@@ -503,7 +503,7 @@ export const id: MessageTable = {
 
   "vexilo.home.pick_device": "Pilih Perangkat",
   "vexilo.home.redetect": "Deteksi ulang",
-  "vexilo.home.draw_test": "Uji Gambar",
+  "vexilo.home.draw_test": "Uji Menggambar",
   "vexilo.home.hw_test": "Uji Perangkat Keras",
   "vexilo.home.info_device": "Informasi Perangkat",
   "vexilo.home.info_model": "Model",
@@ -706,7 +706,7 @@ export const id: MessageTable = {
   "vexilo.fc.selected": "{0} dipilih",
   "vexilo.fc.shield": "Abaikan LED",
 
-  "vexilo.zoom.draw": "Uji Gambar",
+  "vexilo.zoom.draw": "Uji Menggambar",
   "vexilo.zoom.init": "Inisialisasi",
   "vexilo.zoom.auto": "Deteksi Otomatis",
   "vexilo.zoom.exit": "Keluar",
@@ -732,8 +732,8 @@ export const id: MessageTable = {
   "vexilo.setup.left": "Kiri",
   "vexilo.setup.right": "Kanan",
   "vexilo.setup.ink": "Pena INK",
-  "vexilo.setup.click_d": "Diam. Klik",
-  "vexilo.setup.right_d": "Diam. Klik Kanan",
+  "vexilo.setup.click_d": "Diameter Klik",
+  "vexilo.setup.right_d": "Diameter Klik Kanan",
   "vexilo.setup.right_dis": "Jarak Klik Kanan",
   "vexilo.setup.click_dis": "Jarak Klik",
   "vexilo.setup.dual_dis": "Jarak Klik Ganda",
@@ -760,7 +760,7 @@ export const id: MessageTable = {
   "vexilo.firm.corrupt": "Berkas firmware rusak...",
   "vexilo.firm.use_new_tool": "Silakan gunakan alat versi lebih baru...",
 
-  "vexilo.draw.setup_title": "Setelan Gambar",
+  "vexilo.draw.setup_title": "Setelan Menggambar",
   "vexilo.draw.line_width": "Tebal ({0})",
   "vexilo.draw.grid_width": "Kisi ({0})",
   "vexilo.draw.color_red": "Merah",

@@ -27,7 +27,7 @@ export const ko: MessageTable = {
   "meeting.pen.to_live": "이전 기록 페이지",
   "meeting.page.live": "필기 페이지",
   "meeting.page.already_new": "이미 새 필기 페이지입니다",
-  "meeting.page.full": "이미 {0}페이지가 있습니다",
+  "meeting.page.full": "페이지가 이미 {0}개입니다",
   "meeting.chrome.new_page": "새 페이지",
   "meeting.chrome.pen": "펜",
   "meeting.chrome.color": "색상",
@@ -282,7 +282,7 @@ export const ko: MessageTable = {
   "ai_answer.translate_lang_fr": "프랑스어",
   "ai_answer.translate_lang_de": "독일어",
   "ai_answer.translate_lang_ru": "러시아어",
-  "ai_answer.translate_lang_auto": "이미지에 지정",
+  "ai_answer.translate_lang_auto": "이미지 지정 언어",
   "ai_answer.paste_to_canvas": "보드에 복사",
   "ai_answer.paste_to_canvas_hint": "탭하여 최신 답변을 보드에 복사",
   "ai_answer.paste_to_canvas_done": "보드에 복사됨",
@@ -339,7 +339,7 @@ export const ko: MessageTable = {
   "message.courseware_import_fail": "수업 자료를 열 수 없습니다",
   "message.courseware_opening": "수업 자료 여는 중",
   "message.courseware_existing":
-    "이 보드에 이미 내용이 있습니다. 파일을 현재 페이지 뒤에 추가할까요, 아니면 보드를 지우고 새로 열까요?",
+    "이 보드에 이미 내용이 있습니다. 파일을 기존 페이지 뒤에 추가할까요, 아니면 보드를 지우고 새로 열까요?",
   "message.courseware_append": "뒤에 추가",
   "message.courseware_replace": "지우고 열기",
   "message.courseware_empty": "이 파일에는 가져올 페이지가 없습니다.",
@@ -564,7 +564,7 @@ export const ko: MessageTable = {
   "vexilo.cal.reset_fail": "교정 데이터 재설정 실패",
   "vexilo.cal.landscape_only": "가로 모드를 사용하십시오",
 
-  "vexilo.devices.title": "제품 선택",
+  "vexilo.devices.title": "장치 선택",
 
   "vexilo.dust.normal": "정상 (먼지 없음)",
   "vexilo.dust.abnormal": "먼지 감지됨",

@@ -38,7 +38,7 @@ export const th: MessageTable = {
   "meeting.post_edit.redo": "ทำซ้ำ",
   "meeting.post_edit.done": "ทําแล้ว",
   "meeting.edge.device_config": "อุปกรณ์",
-  "meeting.edge.transcript": "บันทึก AI",
+  "meeting.edge.transcript": "โน้ต AI",
   "meeting.edge.sign": "ลงนาม",
   "meeting.edge.post_edit": "แก้ไขลายเส้น",
   "meeting.edge.live_view": "สกรีนเดียวกัน",
@@ -49,8 +49,8 @@ export const th: MessageTable = {
   "meeting.live.copy": "คัดลอกลิงก์",
   "meeting.live.close": "หยุดแสดง",
   "meeting.live.viewers_none": "รอการสแกน",
-  "meeting.live.viewers_one": "กำลังดู {0} คน",
-  "meeting.live.viewers_many": "กำลังดู {0} คน",
+  "meeting.live.viewers_one": "มีผู้ชม {0} คน",
+  "meeting.live.viewers_many": "มีผู้ชม {0} คน",
 
   "live.viewer.title": "สกรีนเดียวกัน",
   "live.viewer.copy": "คัดลอกลิงก์",
@@ -103,7 +103,7 @@ export const th: MessageTable = {
   "meeting.page.preview": "ภาพย่อ",
   "meeting.page.delete_title": "ลบหน้า",
   "meeting.page.delete_confirm": "ลบหน้า {0} หรือไม่ ลบแล้วจะกู้คืนไม่ได้",
-  "meeting.status.recording": "กำลังบันทึก",
+  "meeting.status.recording": "กำลังบันทึกลายเส้น",
   "meeting.status.post_edit": "กำลังแก้ไขลายเส้น",
   "meeting.status.live_count": "สกรีนเดียวกัน · {0}",
 
@@ -495,7 +495,7 @@ export const th: MessageTable = {
   "vexilo.home.info_model": "รุ่น",
   "vexilo.home.info_version": "เวอร์ชัน",
   "vexilo.home.info_sum": "เช็กซัม",
-  "vexilo.home.info_points": "จุดสูงสุด",
+  "vexilo.home.info_points": "จำนวนจุดสูงสุด",
   "vexilo.home.info_board": "พินของแผง",
   "vexilo.home.info_fw_date": "วันที่เฟิร์มแวร์",
   "vexilo.home.info_factory": "วันที่ผลิต",
@@ -620,7 +620,7 @@ export const th: MessageTable = {
 
   "vexilo.devices.empty": "ไม่พบอุปกรณ์",
 
-  "vexilo.common.init": "ตั้งค่าเริ่มต้น",
+  "vexilo.common.init": "เริ่มต้นระบบ",
   "vexilo.common.stop": "หยุด",
   "vexilo.common.start": "เริ่ม",
 
@@ -667,7 +667,7 @@ export const th: MessageTable = {
   "vexilo.firm.title": "เลือกเฟิร์มแวร์",
 
   "vexilo.an.save_data": "บันทึกข้อมูล",
-  "vexilo.an.usb_log": "บันทึก USB",
+  "vexilo.an.usb_log": "ประวัติ USB",
   "vexilo.an.replay": "เล่นข้อมูลซ้ำ",
   "vexilo.an.convert": "แปลงข้อมูล",
   "vexilo.an.led_table": "ตาราง LED",
@@ -691,11 +691,11 @@ export const th: MessageTable = {
   "vexilo.fc.shield": "ปิดกั้น LED",
 
   "vexilo.zoom.draw": "ทดสอบการวาด",
-  "vexilo.zoom.init": "ตั้งค่าเริ่มต้น",
+  "vexilo.zoom.init": "เริ่มต้นระบบ",
   "vexilo.zoom.auto": "ตรวจอัตโนมัติ",
   "vexilo.zoom.exit": "ออก",
 
-  "vexilo.usb.title": "บันทึกเอาต์พุต USB",
+  "vexilo.usb.title": "ประวัติเอาต์พุต USB",
   "vexilo.usb.find_label": "ค้นหาข้อความ",
   "vexilo.usb.find": "ค้นหา",
   "vexilo.usb.prev": "ก่อนหน้า",

@@ -103,7 +103,7 @@ export const tr: MessageTable = {
   "meeting.page.preview": "Küçük resimler",
   "meeting.page.delete_title": "Sayfayı sil",
   "meeting.page.delete_confirm": "Sayfa {0} silinsin mi? Geri alınamaz.",
-  "meeting.status.recording": "Kaydediliyor",
+  "meeting.status.recording": "Kayıtta",
   "meeting.status.post_edit": "Yazı düzenleniyor",
   "meeting.status.live_count": "Aynı ekran · {0}",
 
@@ -741,7 +741,7 @@ export const tr: MessageTable = {
   "vexilo.cal.pt4": "4 nokta",
   "vexilo.cal.pt9": "9 nokta",
   "vexilo.cal.trim": "İnce ayar",
-  "vexilo.cal.no_display": "Görüntü yok",
+  "vexilo.cal.no_display": "Gösterme",
   "vexilo.cal.area": "Alan ayarı",
   "vexilo.cal.pressure": "Basınç verisi",
 

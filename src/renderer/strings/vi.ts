@@ -271,7 +271,7 @@ export const vi: MessageTable = {
   "ai_answer.reply_marks":
     "Dòng đầu tiên chỉ có dấu bắt đầu. Dòng cuối cùng chỉ có dấu kết thúc. Đặt câu trả lời ở giữa hai dấu. Hai dấu là hai dòng tiếp theo.\n[[start]]\n[[end]]",
   "ai_answer.literature_prompt":
-    "Xác định đoạn văn trong ảnh chụp màn hình. Cung cấp toàn văn bản gốc, pinyin cho các chữ khó, bản dịch từng dòng, chủ đề chính và các ý phân tích văn học quan trọng, trình bày rõ ràng để tiện học và giảng.",
+    "Xác định đoạn văn trong ảnh chụp màn hình. Cung cấp toàn bộ văn bản gốc, pinyin cho các chữ khó, bản dịch từng dòng, chủ đề chính và các ý phân tích văn học quan trọng, trình bày rõ ràng để tiện học và giảng.",
   "ai_answer.translate_prompt":
     "Nhận dạng toàn bộ chữ trong ảnh chụp màn hình, lấy ra bản gốc và ngôn ngữ đích được chỉ định. Dịch chính xác sang ngôn ngữ ghi trong ảnh, với lời văn tự nhiên, trôi chảy.",
   "ai_answer.translate_prompt_to":
@@ -315,7 +315,7 @@ export const vi: MessageTable = {
   "dialog.delete_page_title": "Xóa trang",
   "dialog.delete_page_confirm": "Xóa trang {0}? Không hoàn tác được thao tác này.",
   "dialog.open_file_title": "Mở tệp",
-  "dialog.unsaved_prompt": "Có nét viết chưa lưu. Lưu trước không?",
+  "dialog.unsaved_prompt": "Có nét viết chưa lưu. Có lưu trước không?",
   "dialog.save_btn": "Lưu",
 
   "page.nth": "Trang {0}",
