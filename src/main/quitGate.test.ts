@@ -9,7 +9,8 @@ function gateWith(...services: Partial<HostHooks>[]) {
   const hooks = createHookList<HostHooks>();
   for (const service of services) hooks.add(service);
   const quit = vi.fn();
-  return { quit, gate: createQuitGate({ askPage: () => true, tell: hooks.call, quit }) };
+  const askPage = vi.fn(() => true);
+  return { quit, askPage, gate: createQuitGate({ askPage, tell: hooks.call, quit }) };
 }
 
 beforeEach(() => {
@@ -47,5 +48,29 @@ it("ends without a page that is silent, but never under its question", async () 
   expect(quit).not.toHaveBeenCalled();
   gate.request();
   await vi.advanceTimersByTimeAsync(30_000);
+  expect(quit).toHaveBeenCalledOnce();
+});
+
+it("waits for the other services when one throws at once", async () => {
+  function fail(): never {
+    throw new Error("destroyed");
+  }
+  const { gate, quit } = gateWith({ finish: fail, stop: fail }, { finish: () => after(90_000) });
+  gate.pageDone();
+  await vi.advanceTimersByTimeAsync(89_999);
+  expect(quit).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(quit).toHaveBeenCalledOnce();
+});
+
+it.each(["was still starting", "crashes"])("ends soon when the page %s", async (what) => {
+  const { gate, quit, askPage } = gateWith();
+  gate.request();
+  if (what === "crashes") gate.hold(false);
+  askPage.mockImplementation(() => {
+    if (what !== "crashes") setTimeout(gate.pageDone);
+    return what !== "crashes";
+  });
+  await vi.advanceTimersByTimeAsync(2000);
   expect(quit).toHaveBeenCalledOnce();
 });

@@ -2,6 +2,8 @@ import type { HookList } from "../shared/hooks.ts";
 
 /** How long a page may take to end its recording and to save its work before the program ends without it. */
 const pageLimitMs = 30_000;
+/** A page that is still starting doesn't listen yet, and one that has crashed has forgotten. */
+const askAgainMs = 1000;
 /** How long services may take to stop, and again to close. */
 const serviceLimitMs = 3000;
 
@@ -28,10 +30,12 @@ export function createQuitGate(host: QuitGateHost): QuitGate {
   let state: "running" | "stopping" | "open" = "running";
   let asking = false;
   let pageLimit: NodeJS.Timeout | undefined;
+  let askingAgain: NodeJS.Timeout | undefined;
 
-  function stopPageLimit(): void {
+  function stopWaiting(): void {
     clearTimeout(pageLimit);
-    pageLimit = undefined;
+    clearInterval(askingAgain);
+    pageLimit = askingAgain = undefined;
   }
 
   /** A service that fails keeps nobody. */
@@ -56,24 +60,30 @@ export function createQuitGate(host: QuitGateHost): QuitGate {
   async function pageDone(): Promise<void> {
     if (state !== "running") return;
     state = "stopping";
-    stopPageLimit();
+    stopWaiting();
     await Promise.allSettled([settle("finish"), withinLimit(settle("stop"))]);
     await withinLimit(settle("close"));
     state = "open";
     host.quit();
   }
 
+  function askPage(): void {
+    if (!host.askPage()) return void pageDone();
+    if (asking) return;
+    pageLimit ??= setTimeout(pageDone, pageLimitMs);
+    askingAgain ??= setInterval(askPage, askAgainMs);
+  }
+
   return {
     request() {
       if (state !== "running") return state === "open";
-      if (!host.askPage()) void pageDone();
-      else if (!asking) pageLimit ??= setTimeout(pageDone, pageLimitMs);
+      askPage();
       return false;
     },
     pageDone: () => void pageDone(),
     hold(on) {
       asking = on;
-      stopPageLimit();
+      if (on) stopWaiting();
     },
     quitting: () => state !== "running",
   };

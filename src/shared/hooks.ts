@@ -4,7 +4,10 @@ type HookOf<Hooks, Name extends keyof Hooks> = Extract<Hooks[Name], Listener>;
 /** The parts that have joined a page or the host, each with the hooks that it cares about. */
 export interface HookList<Hooks> {
   add(part: Partial<Hooks>): void;
-  /** Calls the hook of every part that has it, in the order in which they joined; gives their answers. */
+  /**
+   * Calls the hook of every part that has it, in the order in which they joined; gives their answers. One that throws
+   * keeps none of the others from hearing: its answer is a promise that has failed.
+   */
   call<Name extends keyof Hooks>(
     name: Name,
     ...args: Parameters<HookOf<Hooks, Name>>
@@ -19,7 +22,13 @@ export function createHookList<Hooks extends Record<keyof Hooks, Listener>>(): H
       const hooks = parts
         .map((part) => part[name] as Listener | undefined)
         .filter((hook) => hook !== undefined);
-      return hooks.map((hook) => hook(...args) as ReturnType<HookOf<Hooks, Name>>);
+      return hooks.map((hook) => {
+        try {
+          return hook(...args);
+        } catch (error) {
+          return Promise.reject(error);
+        }
+      }) as ReturnType<HookOf<Hooks, Name>>[];
     },
   };
 }

@@ -1,4 +1,5 @@
-import type { BoardDocument, BoardPage } from "../document/document.ts";
+import type { BoardDocument, BoardPage, SubBoard } from "../document/document.ts";
+import { maxSubBoardPages } from "./boardFile/format.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 
 const isBlank = (page: BoardPage) => !documentHasContent({ pageIndex: 0, pages: [page] });
@@ -24,8 +25,17 @@ export function withinPages(work: BoardDocument, pageCap: number): BoardDocument
   return { ...work, pages, pageIndex: Math.min(pageIndex, pages.length - 1) };
 }
 
+function joinSubBoards(last: SubBoard, today: SubBoard): SubBoard {
+  const pages = [...last.pages, ...today.pages.filter((strokes) => strokes.length > 0)];
+  if (pages.length > maxSubBoardPages) pages.push(pages.splice(maxSubBoardPages - 1).flat());
+  const [width, height] = [Math.max(last.width, today.width), Math.max(last.height, today.height)];
+  return { ...last, width, height, pages };
+}
+
 /** Today's pages behind those of the last session. */
 export function joinSessions(last: BoardDocument, today: BoardDocument, pageCap: number): BoardDocument {
   const pages = [...last.pages, ...today.pages];
-  return withinPages({ ...last, ...today, pages, pageIndex: last.pages.length + today.pageIndex }, pageCap);
+  const joined = { ...last, ...today, pages, pageIndex: last.pages.length + today.pageIndex };
+  if (last.subBoard && today.subBoard) joined.subBoard = joinSubBoards(last.subBoard, today.subBoard);
+  return withinPages(joined, pageCap);
 }

@@ -58,12 +58,16 @@ const leastSide = 64;
 /** A crash or a power cut costs no more work than this. */
 const keepMs = 30_000;
 
+/** An exit that is held up for longer stores the work as it is, and again at its end. */
+const slowEndMs = 500;
+
 export function createKeeper(host: KeeperHost): Keeper {
   const { api, canvas, pageCap } = host;
   let lastSize: Size | undefined;
   let undecided = true;
   let lastWork: Promise<BoardDocument | null> | undefined;
-  let leaving = false;
+  /** "ending" while what is going on comes to its end, "leaving" from the last store on. */
+  let state: "running" | "ending" | "leaving" = "running";
   let keeping: Promise<void> | undefined;
   /** What the parts of the text that the host has are made of. */
   const handedOver = new Map<string, readonly unknown[]>();
@@ -130,6 +134,16 @@ export function createKeeper(host: KeeperHost): Keeper {
     return session !== null;
   }
 
+  function keepMeanwhile(): void {
+    const leaving = () => state === "leaving";
+    if (leaving()) return;
+    keeping ??= keep(leaving)
+      .catch(() => {})
+      .then(() => {
+        keeping = undefined;
+      });
+  }
+
   async function storeForExit(): Promise<boolean> {
     try {
       await keeping;
@@ -142,11 +156,17 @@ export function createKeeper(host: KeeperHost): Keeper {
   }
 
   async function exit(): Promise<void> {
-    if (leaving) return;
-    leaving = true;
+    if (state !== "running") return;
+    state = "ending";
+    // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
+    const early = setTimeout(keepMeanwhile, slowEndMs);
     await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
-    leaving = await storeForExit();
-    if (!leaving) return;
+    clearTimeout(early);
+    state = "leaving";
+    if (!(await storeForExit())) {
+      state = "running";
+      return;
+    }
     await host.beforeQuit?.().catch(() => {});
     api.quit();
   }
@@ -157,14 +177,7 @@ export function createKeeper(host: KeeperHost): Keeper {
     noteCanvas,
     async start() {
       noteCanvas();
-      setInterval(() => {
-        if (leaving) return;
-        keeping ??= keep(() => leaving)
-          .catch(() => {})
-          .then(() => {
-            keeping = undefined;
-          });
-      }, keepMs);
+      setInterval(keepMeanwhile, keepMs);
       const exists = await api.sessionExists().catch(() => false);
       return exists && undecided;
     },

@@ -81,7 +81,7 @@ function startPage(): void {
     canvas,
     pageCap: 100,
     work: () => doc,
-    async beforeExit() {},
+    beforeExit: () => files.written(),
     mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
   });
   keeper.noteCanvas();
@@ -233,6 +233,37 @@ it.each([
   expect(doc.pages).toHaveLength(100);
   expect(inkOf(doc).slice(-2)).toEqual(end);
   expect(doc.pageIndex).toBe(99);
+});
+
+it("keeps what both sessions have on the second board", async () => {
+  const subBoard = (x: number) => ({ pageIndex: 0, width: 600, height: 400, pages: [[strokeAt(x)]] });
+  doc.subBoard = subBoard(10);
+  await exitAndStart();
+  doc.subBoard = subBoard(99);
+  await exitAndStart();
+  answer("yes");
+  await offer();
+  expect(doc.subBoard?.pages.map(([stroke]) => stroke?.points[0]?.x)).toEqual([10, 99]);
+});
+
+it.each([
+  { name: "is written", writeMs: 5000, endsAfterMs: 5000 },
+  { name: "has had its time", writeMs: 600_000, endsAfterMs: 20_000 },
+])("holds the exit until a file $name, and stores the work meanwhile", async ({ writeMs, endsAfterMs }) => {
+  doc.pages = pagesOf([10]);
+  answer();
+  api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
+  api.writeSave.mockReturnValue(new Promise((resolve) => setTimeout(resolve, writeMs)));
+  void files.save();
+  await vi.advanceTimersByTimeAsync(0);
+  void keeper.exit();
+  await vi.advanceTimersByTimeAsync(endsAfterMs - 1);
+  expect(storedInk()).toEqual([[10]]);
+  expect(api.quit).not.toHaveBeenCalled();
+  doc.pages = pagesOf([10, 20]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(storedInk()).toEqual([[10, 20]]);
+  expect(api.quit).toHaveBeenCalledOnce();
 });
 
 it.each([

@@ -1,5 +1,7 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { GridKind } from "../../../../shared/config.ts";
+import type { SaveTarget } from "../../../../shared/files.ts";
+import { withTimeout } from "../../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../../document/document.ts";
 import { maxPages } from "../../document/pages.ts";
 import { boardBox } from "../../document/zoom.ts";
@@ -30,6 +32,8 @@ export interface FileActions {
   mayDropWork(title: MessageKey): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
+  /** Settles when the file that the user has chosen is written, or has had its time; never fails. */
+  written(): Promise<void>;
 }
 
 type Failure = [body: MessageKey, notice: NoticeOptions];
@@ -42,32 +46,42 @@ const nothingToExport: Failure = [
   { title: "message.export_fail", mark: "warning" },
 ];
 
+/** How long the exit waits for a slow USB stick. */
+const writeLimitMs = 20_000;
+
 export function createFileActions(host: FileActionsHost): FileActions {
   const { api, doc } = host;
   let busy = false;
   /** The board file last opened or saved: the next dialog starts from it. */
   let currentFile = "";
+  let writing = Promise.resolve();
 
   /** Saves the board to a file that the user chooses; true when it was written. */
   async function write(): Promise<boolean> {
     host.closeChrome();
     const { width, height } = boardBox(host.canvas);
     let failure = saveFailed;
-    try {
-      const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
-      if (!target) return false;
-      if (target.format === "pdf") {
+
+    async function writeTo({ path, format }: SaveTarget): Promise<void> {
+      if (format === "pdf") {
         failure = exportFailed;
         const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
         if (!pdf) {
           failure = nothingToExport;
           throw new Error("no pages");
         }
-        await api.writeSave(target.path, pdf);
+        await api.writeSave(path, pdf);
       } else {
-        await api.writeSave(target.path, writeQuillet(doc, width, height));
-        currentFile = target.path;
+        await api.writeSave(path, writeQuillet(doc, width, height));
+        currentFile = path;
       }
+    }
+
+    try {
+      const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
+      if (!target) return false;
+      writing = writeTo(target);
+      await writing;
     } catch {
       await api.cancelSave().catch(() => {});
       await notify(...failure);
@@ -133,5 +147,6 @@ export function createFileActions(host: FileActionsHost): FileActions {
     open: () => whenFree(open),
     mayDropWork,
     show,
+    written: () => withTimeout(writing, writeLimitMs).catch(() => {}),
   };
 }

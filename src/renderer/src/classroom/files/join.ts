@@ -38,7 +38,7 @@ export function joinFiles(page: ClassroomPage): void {
     pageCap: maxPages,
     work: page.surface.texts.withTyped,
     async beforeExit() {
-      await Promise.allSettled(page.tell("beforeExit"));
+      await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
       closeChrome();
     },
     mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
