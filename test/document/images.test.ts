@@ -99,7 +99,10 @@ test("pictures from outside become PNGs; anything else is refused", async () => 
     canvas.getContext("2d")!.fillRect(0, 0, 30, 20);
     const jpeg = canvas.toDataURL("image/jpeg").split(",")[1]!;
     const png = await pngFromUpload(jpeg);
+    const coarse = (await pngFromUpload(jpeg, 150))!;
+    const pixels = await createImageBitmap(new Blob([Uint8Array.fromBase64(coarse.pngBase64)]));
     return [
+      `${coarse.width} x ${coarse.height} in ${pixels.width} x ${pixels.height}`,
       png?.width,
       png?.height,
       png?.pngBase64.slice(0, 8),
@@ -107,5 +110,5 @@ test("pictures from outside become PNGs; anything else is refused", async () => 
       await pngFromUpload("?"),
     ];
   });
-  expect(converted).toEqual([30, 20, "iVBORw0K", null, null]);
+  expect(converted).toEqual(["30 x 20 in 15 x 10", 30, 20, "iVBORw0K", null, null]);
 });

@@ -1,6 +1,9 @@
+import { once } from "node:events";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { connect } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { startServices } from "./services.ts";
@@ -91,6 +94,22 @@ test("a link stays the same for five minutes, and whoever asked last hears of it
   expect([told.items, heard]).toEqual([[], [{ kind: "closed" }]]);
   expect(await isDead(link)).toBe(true);
 });
+
+// Only Linux has more than one address on its loopback.
+test.runIf(process.platform === "linux")(
+  "a neighbour can hold only so many connections, and locks nobody out",
+  async () => {
+    const link = linkOf(await (await startServices()).start.sign());
+    const hoard = () =>
+      connect({ host: "127.0.0.1", port: Number(new URL(link).port), localAddress: "127.0.0.2" }).on(
+        "error",
+        () => {},
+      );
+    for (let count = 0; count < maxConnectionsOfOne; count++) await once(hoard(), "connect");
+    await new Promise((resolve) => hoard().on("close", resolve).resume());
+    expect(await statusOf(link)).toBe(200);
+  },
+);
 
 test("hostile requests end no service, and write nothing outside the share folder", async () => {
   const { start, told, home, folder } = await startServices();

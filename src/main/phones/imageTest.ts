@@ -17,7 +17,7 @@ export async function imageOk(file: Buffer): Promise<boolean> {
   try {
     if (start.startsWith("\xff\xd8\xff")) return jpegOk(file);
     if (start.startsWith(pngSignature)) return await pngOk(file);
-    if (/^GIF8[79]a/.test(start)) return fits(file.readUInt16LE(6), file.readUInt16LE(8));
+    if (/^GIF8[79]a/.test(start)) return gifFits(file);
     return /^RIFF.{4}WEBP/s.test(start) && webpFits(file);
   } catch {
     // It ends in the middle of something, or its pixels can't be unpacked.
@@ -32,6 +32,8 @@ function jpegOk(file: Buffer): boolean {
     at = file.indexOf(0xff, at);
     while (file.readUInt8(at) === 0xff) at += 1;
     const marker = file.readUInt8(at);
+    // These have no length. Taken for segments, they could hide the size that a decoder goes by.
+    if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9)) continue;
     if (marker === 0xda) return sized && file.includes("\xff\xd9", at, "latin1");
     if (marker >= 0xc0 && marker <= 0xc2) {
       const [height, width] = [file.readUInt16BE(at + 4), file.readUInt16BE(at + 6)];
@@ -66,6 +68,20 @@ async function pngOk(file: Buffer): Promise<boolean> {
     if (missing <= 0) return true;
   }
   return false;
+}
+
+/** Decoders widen the picture to hold its first frame, whatever size the file begins with. */
+function gifFits(file: Buffer): boolean {
+  const [width, height] = [file.readUInt16LE(6), file.readUInt16LE(8)];
+  const flags = file.readUInt8(10);
+  let at = 13 + (flags & 0x80 ? 6 << (flags & 7) : 0);
+  while (file[at] === 0x21) {
+    for (at += 2; file[at]; ) at += file.readUInt8(at) + 1;
+    at += 1;
+  }
+  if (file[at] !== 0x2c || at + 9 > file.length) return fits(width, height);
+  const end = (start: number) => file.readUInt16LE(start) + file.readUInt16LE(start + 4);
+  return fits(Math.max(width, end(at + 1)), Math.max(height, end(at + 3)));
 }
 
 function webpFits(file: Buffer): boolean {

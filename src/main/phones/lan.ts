@@ -32,6 +32,11 @@ export interface LanServer {
 /** The end of the range that the firewall rule opens. */
 const lastOpenPort = 17910;
 
+/** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
+const maxConnections = 1024;
+/** So that one such neighbour doesn't lock the room out. */
+export const maxConnectionsOfOne = 128;
+
 /** Opens a service's server at the first free port of its range. */
 export async function openLan(
   lan: Lan,
@@ -63,7 +68,10 @@ export async function openLan(
 
 async function listen(server: Server, port: number): Promise<LanServer["close"]> {
   const connections = new Set<Socket>();
+  server.maxConnections = maxConnections;
   server.on("connection", (socket) => {
+    const others = [...connections].filter(({ remoteAddress }) => remoteAddress === socket.remoteAddress);
+    if (others.length >= maxConnectionsOfOne) return void socket.destroy();
     connections.add(socket);
     socket.on("close", () => connections.delete(socket));
   });

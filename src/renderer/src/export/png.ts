@@ -15,13 +15,19 @@ export function blobFromBase64(base64: string): Blob {
   return new Blob([Uint8Array.fromBase64(base64)]);
 }
 
-/** Any picture that the browser reads as a PNG; null when it reads none. */
-export async function pngFromUpload(base64: string): Promise<DecodedPng | null> {
+/**
+ * Any picture that the browser reads as a PNG; null when it reads none. One with more pixels than `maxPixels` is made
+ * coarser, and is still told with its own size.
+ */
+export async function pngFromUpload(base64: string, maxPixels = Infinity): Promise<DecodedPng | null> {
   try {
     const picture = await createImageBitmap(blobFromBase64(base64));
     const { width, height } = picture;
-    const canvas = new OffscreenCanvas(width, height);
-    canvas.getContext("2d")!.drawImage(picture, 0, 0);
+    const scale = Math.min(1, Math.sqrt(maxPixels / (width * height)));
+    const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
+    const surface = canvas.getContext("2d")!;
+    surface.imageSmoothingQuality = "high";
+    surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
     picture.close();
     const png = await canvas.convertToBlob();
     return { pngBase64: (await png.bytes()).toBase64(), width, height };

@@ -1,3 +1,4 @@
 import { pngFromUpload } from "../../export/png.ts";
 
-self.onmessage = async ({ data }: MessageEvent<string>) => self.postMessage(await pngFromUpload(data));
+self.onmessage = async ({ data }: MessageEvent<Parameters<typeof pngFromUpload>>) =>
+  self.postMessage(await pngFromUpload(...data));
