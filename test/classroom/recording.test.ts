@@ -9,7 +9,7 @@ import { startProgram } from "../support/program.ts";
 /** Encoding is the first to starve on a busy machine. */
 const slowly = { timeout: 30_000 };
 
-test("recordings grow while they run and play afterwards, also after a full disk and an exit", async () => {
+test("recordings grow while they run and play afterwards, also after a full disk, a lost microphone and an exit", async () => {
   const program = await startProgram({
     display: { width: 960, height: 540 },
     args: ["--use-fake-device-for-media-stream"],
@@ -23,18 +23,21 @@ test("recordings grow while they run and play afterwards, also after a full disk
     await hands.press("more");
     await hands.press("record");
   }
-  /** Answers the new file once it has grown twice, by more than a header. */
+  /** Twice, by more than a header. */
+  async function expectGrowing(file: string): Promise<void> {
+    for (const y of [200, 300]) {
+      const { size } = statSync(file);
+      await hands.pen([200, y], [600, y]);
+      await expect.poll(() => statSync(file).size, slowly).toBeGreaterThan(size + 2000);
+    }
+  }
   async function record(): Promise<string> {
     await toggle();
     const fresh = () => (existsSync(folder) ? readdirSync(folder) : []).find((name) => !known.has(name));
     await expect.poll(fresh).toBeDefined();
     const file = join(folder, fresh()!);
     known.add(fresh()!);
-    for (const y of [200, 300]) {
-      const { size } = statSync(file);
-      await hands.pen([200, y], [600, y]);
-      await expect.poll(() => statSync(file).size, slowly).toBeGreaterThan(size + 2000);
-    }
+    await expectGrowing(file);
     return file;
   }
   const message = () => page.locator("#prompt-backdrop :is(h2, p)").allInnerTexts();
@@ -55,7 +58,23 @@ test("recordings grow while they run and play afterwards, also after a full disk
       return { width: video.videoWidth, seconds: video.duration };
     }, readFileSync(file).toString("base64"));
 
+  const microphones = await page.evaluateHandle(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    const tracks: MediaStreamTrack[] = [];
+    mediaDevices.getUserMedia = async (wish) => {
+      const stream = await ask(wish);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+    return tracks;
+  });
+  const listening = () =>
+    microphones.evaluate((all) => all.filter((one) => one.readyState === "live").length);
+
+  const began = performance.now();
   const first = await record();
+  expect(await listening()).toBe(1);
   const indicator = await program.page(/^data:text\/html;charset/);
   const clock = async () => Number((await indicator.locator("#time").innerText()).slice(3));
   await expect.poll(clock).toBeGreaterThanOrEqual(5);
@@ -63,11 +82,13 @@ test("recordings grow while they run and play afterwards, also after a full disk
   expect(await page.locator("[data-command=record]").getAttribute("class")).toContain("selected");
   await toggle();
   await expectMessage("message.record_complete", first);
+  const most = (performance.now() - began) / 1000;
+  expect(await listening()).toBe(0);
   await hands.answer(0);
   const { width, seconds } = await play(first);
   expect(width).toBe(960);
   expect(seconds).toBeGreaterThan(least - 1.5);
-  expect(seconds).toBeLessThan((await clock()) + 3);
+  expect(seconds).toBeLessThan(most);
 
   if (process.platform === "linux") {
     const limitFiles = (bytes: number | "unlimited") =>
@@ -82,6 +103,12 @@ test("recordings grow while they run and play afterwards, also after a full disk
   }
 
   const last = await record();
+  // Without its permission the microphone ends as one does that is unplugged.
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  await browser.send("Browser.setPermission", { permission: { name: "microphone" }, setting: "denied" });
+  await expect.poll(listening).toBe(0);
+  await expectGrowing(last);
+  await expectGrowing(last);
   await hands.press("menu");
   await hands.press("exit");
   await expectMessage("message.record_complete", last);

@@ -1,11 +1,14 @@
+import { withTimeout } from "../../../../shared/withTimeout.ts";
 import { text } from "../../language.ts";
 
 const frameRate = 10;
 const videoBitrate = 15_000_000;
 const audioBitrate = 128_000;
+const sampleRate = 48_000;
 const sliceMs = 1000;
 const startLimitMs = 15_000;
 const stopLimitMs = 5000;
+const mixerLimitMs = 3000;
 
 /** In the order in which they are tried. */
 const mediaTypes = [
@@ -21,22 +24,71 @@ const mediaTypes = [
 
 export const recordingFailed = () => new Error(text("message.record_fail"));
 
-export function stopTracks(stream: MediaStream | undefined): void {
-  for (const track of stream?.getTracks() ?? []) track.stop();
+export interface Capture {
+  stream: MediaStream;
+  /** Lets go of the devices. */
+  release(): void;
+}
+
+function direct(stream: MediaStream): Capture {
+  return {
+    stream,
+    release() {
+      for (const track of stream.getTracks()) track.stop();
+    },
+  };
+}
+
+/**
+ * Sound that goes on as silence when the microphone is unplugged. An MP4 waits for the sound that belongs to its
+ * pictures, so after the track's end the rest of the lesson would pile up in memory.
+ */
+async function unending(microphone: MediaStream): Promise<Capture> {
+  const plain = direct(microphone);
+  let mixer: AudioContext | undefined;
+  const closeMixer = () => void mixer?.close().catch(() => {});
+  try {
+    // With a clock of its own: the loudspeaker may be the other half of the headset.
+    const options = { sampleRate, sinkId: { type: "none" } };
+    mixer = new AudioContext(options);
+    const source = mixer.createMediaStreamSource(microphone);
+    const output = mixer.createMediaStreamDestination();
+    source.connect(output);
+    await withTimeout(mixer.resume(), mixerLimitMs);
+    return {
+      stream: output.stream,
+      release() {
+        plain.release();
+        source.disconnect();
+        closeMixer();
+      },
+    };
+  } catch {
+    closeMixer();
+    return plain;
+  }
 }
 
 /** The screen, with the microphone where there is one. It asks before it first waits, since only a click may ask. */
-export async function captureScreen(): Promise<MediaStream> {
+export async function captureScreen(): Promise<Capture> {
   const { mediaDevices } = navigator;
   const asked = mediaDevices.getDisplayMedia({ video: { frameRate: { ideal: frameRate } }, audio: false });
-  const microphone = mediaDevices.getUserMedia({ audio: true }).catch(() => undefined);
+  const microphone = mediaDevices.getUserMedia({ audio: true }).then(unending, () => undefined);
   const screen = await asked.catch((error) => {
-    void microphone.then(stopTracks);
+    void microphone.then((sound) => sound?.release());
     throw error;
   });
   const video = screen.getVideoTracks();
   for (const track of video) track.applyConstraints({ frameRate }).catch(() => {});
-  return new MediaStream([...video, ...((await microphone)?.getAudioTracks() ?? [])]);
+  const sound = await microphone;
+  const both = direct(new MediaStream([...video, ...(sound?.stream.getAudioTracks() ?? [])]));
+  return {
+    stream: both.stream,
+    release() {
+      both.release();
+      sound?.release();
+    },
+  };
 }
 
 /** Turns a stream into the slices of a video file. */

@@ -1,7 +1,7 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import { text } from "../../language.ts";
 import { ask } from "../../ui/prompt.ts";
-import { captureScreen, createEncoder, type Encoder, recordingFailed, stopTracks } from "./capture.ts";
+import { type Capture, captureScreen, createEncoder, type Encoder, recordingFailed } from "./capture.ts";
 import { openRecordingFile, type RecordingApi, type RecordingFile } from "./recordingFile.ts";
 
 export interface ScreenRecordingHost {
@@ -63,7 +63,7 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
   async function start(): Promise<void> {
     phase = "starting";
     aborted = false;
-    let stream: MediaStream | undefined;
+    let capture: Capture | undefined;
     let encoder: Encoder | undefined;
     let file: RecordingFile | undefined;
     let encoderFailed = false;
@@ -74,7 +74,7 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
 
     async function release(): Promise<void> {
       await encoder?.halt();
-      stopTracks(stream);
+      capture?.release();
     }
 
     async function finish(opened: RecordingFile): Promise<void> {
@@ -85,8 +85,9 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
     }
 
     try {
-      stream = await captureScreen();
+      capture = await captureScreen();
       checkAbort();
+      const { stream } = capture;
       const screen = stream.getVideoTracks()[0];
       screen?.addEventListener("ended", stop);
       encoder = createEncoder(stream, {
