@@ -32,6 +32,11 @@ async function take(kind: string): Promise<void> {
   await hands.page.locator(`#ruler-picker [data-kind=${kind}]`).click();
 }
 
+async function switchZoom(on: boolean): Promise<void> {
+  await started.boards.press(0, zoomKey);
+  await expect.poll(() => part("").evaluate((layer) => layer.style.transform !== "")).toBe(on);
+}
+
 const devices = {
   mouse: (way: Place[]) => hands.mouse(...way),
   pen: (way: Place[]) => hands.pen(...way),
@@ -68,8 +73,8 @@ async function expectGuided(edge: Edge, device: keyof typeof devices, outside?: 
   expect(nearest).toBeGreaterThan(-0.3);
   expect(nearest).toBeLessThan(1.1);
   expect(farthest).toBeLessThan(2.7);
-  // Like all ink it thins towards its end.
-  expect(beyond).toBeGreaterThan(-40);
+  // It keeps its width up to the end, where other ink fades into a tip.
+  expect(beyond).toBeGreaterThan(-1.5);
   expect(beyond).toBeLessThan(1.5);
 }
 
@@ -112,9 +117,7 @@ describe("a pen", () => {
   });
 
   test("finds an instrument where a zoomed board shows it, and touches it there too", async () => {
-    const zoomed = () => part("").evaluate((layer) => layer.style.transform !== "");
-    await started.boards.press(0, zoomKey);
-    await expect.poll(zoomed).toBe(true);
+    await switchZoom(true);
     await take("square30");
     await expectGuided(squareEdges(2 * 556.84, 2 * 321.51)[2]!, "finger");
     await part(".ruler-close").click();
@@ -122,10 +125,29 @@ describe("a pen", () => {
     expect(await middleOf(".body")).toEqual([expect.closeTo(960, 0), expect.closeTo(540, 0)]);
     await expectGuided(rulerEdge(2), "pen");
     await hands.mouse([960, 540], [860, 440]);
-    await started.boards.press(0, zoomKey);
-    await expect.poll(zoomed).toBe(false);
+    await switchZoom(false);
     expect(await middleOf(".body")).toEqual([expect.closeTo(1390, 0), expect.closeTo(760, 0)]);
   });
+});
+
+test("ink on the second board is as wide beside a zoomed board as beside a plain one", async () => {
+  const { page } = hands;
+  const amountOfInk = () =>
+    page.locator("#sub-board canvas.dry").evaluate((layer: HTMLCanvasElement) => {
+      const { data } = layer.getContext("2d")!.getImageData(0, 0, layer.width, layer.height);
+      return data.reduce((sum, value, index) => (index % 4 === 3 ? sum + value : sum), 0);
+    });
+  const act = (action: string) => page.locator(`#sub-board [data-action=${action}]`).click();
+  await hands.press("more");
+  await hands.press("subBoard");
+  await hands.pen([600, 400], [1200, 400]);
+  const plain = await amountOfInk();
+  await switchZoom(true);
+  await act("undo");
+  await act("redo");
+  expect((await amountOfInk()) / plain).toBeCloseTo(1, 1);
+  await act("close");
+  await switchZoom(false);
 });
 
 test("a ruler is turned about its left end, stretched and magnified, and guides as it then lies", async () => {

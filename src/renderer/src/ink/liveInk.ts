@@ -33,7 +33,8 @@ export interface LiveInk {
     pointer: PointerKind,
     predicted?: readonly StrokePoint[],
     baseWidth?: number,
-    nib?: "flat",
+    /** A blunt one does not narrow the stroke's end into a tip. */
+    nib?: "flat" | "blunt",
   ): void;
   move(key: string, samples: readonly StrokePoint[], predicted?: readonly StrokePoint[]): void;
   /** Finishes the stroke and puts it on the current page as one undo step. */
@@ -98,7 +99,7 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
       if (lives.has(key) || samples.length === 0) return;
       const penId = ++lastPenId;
       const stroke: LiveStroke = {
-        ...pen.begin(penId, pointer, color, size, samples),
+        ...pen.begin(penId, pointer, color, size, samples, "pen", nib === "blunt"),
         ...(baseWidth > 0 && { baseWidth }),
         ...(nib === "flat" && { flat: true }),
       };

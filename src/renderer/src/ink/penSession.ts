@@ -36,9 +36,9 @@ interface Curve {
   taper: number[];
 }
 
-/** An even session, for highlighter and laser, keeps full pressure everywhere. */
-export function createPenSession(even = false): PenSession {
-  return sessionOf(even, {
+/** An even session, for highlighter and laser, keeps full pressure everywhere; a blunt one only has no tip. */
+export function createPenSession(even = false, blunt = false): PenSession {
+  return sessionOf(even, blunt, {
     smoothed: undefined,
     previous: undefined,
     newest: undefined,
@@ -47,7 +47,7 @@ export function createPenSession(even = false): PenSession {
   });
 }
 
-function sessionOf(even: boolean, curve: Curve): PenSession {
+function sessionOf(even: boolean, blunt: boolean, curve: Curve): PenSession {
   const produced: StrokePoint[] = [];
 
   function smooth(raw: StrokePoint): StrokePoint {
@@ -89,8 +89,8 @@ function sessionOf(even: boolean, curve: Curve): PenSession {
   function append(point: StrokePoint, points: StrokePoint[]): void {
     const last = points.at(-1);
     if (last && squaredDistance(last, point) < sameSpot) return;
-    if (even) {
-      points.push({ ...point, pressure: 1 });
+    if (even || blunt) {
+      points.push(even ? { ...point, pressure: 1 } : point);
       return;
     }
     const { taper } = curve;
@@ -127,7 +127,7 @@ function sessionOf(even: boolean, curve: Curve): PenSession {
 
     preview(base, samples) {
       const points = [...base];
-      const ahead = sessionOf(even, { ...curve, taper: [...curve.taper] });
+      const ahead = sessionOf(even, blunt, { ...curve, taper: [...curve.taper] });
       samples.forEach((sample, index) => {
         ahead.pushRaw(sample, index === samples.length - 1, points);
       });

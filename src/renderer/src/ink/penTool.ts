@@ -11,6 +11,7 @@ export interface PenTool {
     size: number,
     samples: readonly StrokePoint[],
     kind?: StrokeKind,
+    blunt?: boolean,
   ): LiveStroke;
   /** Adds samples to the stroke; `flush` closes its curve at the last one, or where the pen was last. */
   extend(penId: number, stroke: LiveStroke, samples: readonly StrokePoint[], flush: boolean): void;
@@ -30,10 +31,10 @@ export function createPenTool(): PenTool {
   const pens = new Map<number, Pen>();
 
   return {
-    begin(penId, pointer, color, size, samples, kind = "pen") {
+    begin(penId, pointer, color, size, samples, kind = "pen", blunt = false) {
       const stroke: LiveStroke = { color, size, kind, pointer, points: [] };
       for (const sample of samples) appendPoint(stroke.points, sample);
-      const session = createPenSession(kind === "highlighter");
+      const session = createPenSession(kind === "highlighter", blunt);
       const newest = stroke.points.at(-1);
       if (newest) session.seed(newest);
       pens.set(penId, { session, newest });

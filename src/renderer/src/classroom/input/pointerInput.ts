@@ -202,7 +202,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     const { color, size } = activePen(settings, event);
     const start = guided(pointerId, samples, size);
     if (!start) return null;
-    ink.down(String(pointerId), start, color, size, kind);
+    // A tip would leave the edge, and make the line look shorter than the instrument reads.
+    const nib = takers.ruler?.tracking(pointerId) ? "blunt" : undefined;
+    ink.down(String(pointerId), start, color, size, kind, [], 0, nib);
     return { kind: "pen" };
   }
 

@@ -5,6 +5,7 @@ import { sizeBitmap } from "../../document/zoom.ts";
 import { drawHighlighter, drawStroke } from "../../ink/drawStroke.ts";
 import { createEraserTool } from "../../ink/eraserTool.ts";
 import { createPenTool } from "../../ink/penTool.ts";
+import { inkWidth } from "../../ink/width.ts";
 import { element } from "../../ui/element.ts";
 import { pointerKind, pressureOf, samplesOf } from "../input/pointerInput.ts";
 import type { BoardSettings } from "../settings.ts";
@@ -18,7 +19,7 @@ export interface InkAreaHost {
   changed(): void;
 }
 
-/** The sub-board's canvases and the one contact that writes or rubs on them. No board zoom reaches here. */
+/** The sub-board's canvases and the one contact that writes or rubs on them. The board's zoom doesn't thin its ink. */
 export interface InkArea {
   root: HTMLElement;
   paint(): void;
@@ -37,8 +38,8 @@ function inkChoice(settings: Readonly<BoardSettings>) {
 
 function paintStroke(surface: CanvasRenderingContext2D, stroke: Stroke): void {
   if (stroke.kind === "laser" || stroke.points.length === 0) return;
-  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke);
-  else drawStroke(surface, stroke);
+  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
+  else drawStroke(surface, stroke, stroke.color, inkWidth);
 }
 
 export function createInkArea({ content, settings, erasing, changed }: InkAreaHost): InkArea {

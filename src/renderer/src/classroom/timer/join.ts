@@ -1,12 +1,14 @@
 import type { ClassroomPage } from "../feature.ts";
 import { createTimerPanel } from "./timerPanel.ts";
 
+const inTheWay = ["moreMenu", "shapeDrag", "shapePicker", "instrumentPicker"] as const;
+
 export function joinTimer(page: ClassroomPage): void {
   const timer = createTimerPanel();
   page.add({
     commands: {
       timer() {
-        for (const name of ["moreMenu", "shapePicker", "instrumentPicker"] as const) page.panels.close(name);
+        for (const name of inTheWay) page.panels.close(name);
         timer.open();
       },
     },
