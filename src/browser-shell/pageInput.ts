@@ -51,6 +51,12 @@ export function createPageInput(page: Promise<PageTarget>) {
       play(({ session }) => session.send("Input.dispatchKeyEvent", event));
     },
 
+    selectAll(): void {
+      play(({ session }) =>
+        session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["selectAll"] }),
+      );
+    },
+
     paste(): void {
       const content = held;
       play(async (target) => {

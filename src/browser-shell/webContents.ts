@@ -310,6 +310,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
     isLoading: progress.isLoading,
     paste: input.paste,
+    selectAll: input.selectAll,
 
     sendInputEvent(event): void {
       if (!("keyCode" in event)) throw new Error("The browser shell plays only keys");

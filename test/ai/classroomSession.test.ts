@@ -157,6 +157,14 @@ test("a snip that comes to nothing gives the AI window back, unless something el
   await button("Close").click();
   await heard("aiSuspend", "aiResume");
   expect(await overlay().isVisible()).toBe(false);
+
+  // The window that the dialog gives back must not come up over the snip.
+  await page.evaluate(() => {
+    stage.answers.aiShown = () => stage.calls.some(({ name }) => name === "aiResume");
+    stage.ai.openModels();
+    stage.ai.toolbar();
+  });
+  await heard("aiSuspend", "aiResume", "aiHide");
 });
 
 test("one contact of a writing board draws and chooses while other hands are ignored", async () => {
@@ -167,7 +175,8 @@ test("one contact of a writing board draws and chooses while other hands are ign
   await startSnip();
   await feed([1, 100, 100, true], [257, 600, 600, true], [1, 200, 150, true], [257, 600, 600, false]);
   await hands.mouse([500, 500], [520, 520]);
-  await feed([1, 300, 200, false]);
+  // A hand that rests on the board for longer than the pen draws leaves the box alone.
+  await feed([3, 700, 600, true], [1, 300, 200, false], [3, 701, 600, true], [3, 701, 600, false]);
   const { x, y } = (await button("Solve").boundingBox())!;
   await feed([2, x + 9, y + 9, true], [2, 900, 600, true], [2, 900, 600, false]);
   expect((await heard("aiCapture", "aiAsk"))[0]).toEqual([{ x: 100, y: 100, w: 200, h: 100 }]);

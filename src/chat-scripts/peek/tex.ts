@@ -55,7 +55,9 @@ const resolveInnermost = (tex: string) =>
     .replace(/\\(?:mathrm|text|mathbf)\s*\{([^{}]*)\}/g, "$1")
     .replace(/\\sqrt\s*\{([^{}]*)\}/g, "√($1)")
     .replace(/\\[dt]?frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, "($1)/($2)")
-    .replace(/([_^])\{([^{}]*)\}/g, toScript);
+    .replace(/([_^])\s*\{([^{}]*)\}/g, toScript)
+    // A group that is nobody's argument would keep the fraction round it from being read.
+    .replace(/\{(?<!(?:[_^}]|\\[a-z]+)\s*\{)([^{}]*)\}/g, "$1");
 
 const takesGroups = /^(mathrm|text|mathbf|sqrt|[dt]?frac)$/;
 
@@ -69,6 +71,10 @@ export function texToPlain(source: string): string {
     .replaceAll("\\{", openBrace)
     .replaceAll("\\}", closeBrace)
     .replace(/\\([%&#$|])/g, "$1")
+    // A command is a script's whole argument: "90^\circ" must not raise only the "c".
+    .replace(/([_^])(\\(?:mathrm|text)\s*\{[^{}]*\}|\\[a-zA-Z]+(?![a-zA-Z{]))/g, (whole, mark, command) =>
+      signs.has(command.slice(1)) ? whole : `${mark}{${command}}`,
+    )
     .replace(/\\([a-zA-Z]+)\*?/g, (command, name: string, at: number, whole: string) => {
       if (takesGroups.test(name)) return command;
       if (layout.test(name)) return "";

@@ -7,6 +7,8 @@ test.each([
   ["x^{ab} + a_1", "x^(ab) + a₁"],
   ["y = \\sin x", "y = sin x"],
   ["x\\cos\\theta", "x cos θ"],
+  ["90^\\circ, v_\\text{max}, e^\\pi", "90^(circ), v_(max), e^π"],
+  ["\\frac{\\overline{AB}}{2} \\sqrt{\\mathbb{R}}", "(overline AB)/(2) √(R)"],
   ["a \\le b \\ne c", "a ≤ b ≠ c"],
   ["\\displaystyle\\left(\\frac{x^{2}}{\\sqrt{\\text{a}}}\\right)", "((x²)/(√(a)))"],
   ["a \\leftarrow \\{\\mathbb{R}\\}", "a leftarrow {R}"],

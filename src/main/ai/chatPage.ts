@@ -57,12 +57,16 @@ export function createChatPage() {
   }
 
   async function arrive(target: string, underWay: boolean): Promise<boolean> {
-    const ended = underWay ? once(contents, "did-stop-loading") : contents.loadURL(target);
+    async function settle(): Promise<boolean> {
+      if (alive() && contents.isLoading()) await once(contents, "did-stop-loading");
+      return settledOn(target);
+    }
+    // A load also fails when the page sends itself on before it is complete, and may still arrive then.
+    const ended = underWay ? settle() : contents.loadURL(target).then(alive, settle);
     try {
-      await withTimeout<unknown>(ended, loadMs);
-      return underWay ? settledOn(target) : alive();
+      return await withTimeout(ended, loadMs);
     } catch {
-      if (alive() && contents.isLoading() && !failed) misses += 1;
+      if (!failed) misses += 1;
       return settledOn(target);
     }
   }
@@ -102,6 +106,11 @@ export function createChatPage() {
   contents.on("dom-ready", injectScripts);
   contents.on("did-finish-load", injectScripts);
 
+  function tapKey(keyCode: string, modifiers: ("control" | "meta")[] = []): void {
+    contents.sendInputEvent({ type: "keyDown", keyCode, modifiers });
+    contents.sendInputEvent({ type: "keyUp", keyCode, modifiers });
+  }
+
   return {
     view,
     alive,
@@ -119,10 +128,12 @@ export function createChatPage() {
 
     focus: () => contents.focus(),
     paste: () => contents.paste(),
+    tapKey,
 
-    tapKey(keyCode: string, modifiers: ("control" | "meta")[] = []): void {
-      contents.sendInputEvent({ type: "keyDown", keyCode, modifiers });
-      contents.sendInputEvent({ type: "keyUp", keyCode, modifiers });
+    /** Editors listen for the key. Text fields on macOS leave it to the menu, which never hears of a played one. */
+    selectAll(): void {
+      tapKey("A", [process.platform === "darwin" ? "meta" : "control"]);
+      contents.selectAll();
     },
 
     close(): void {

@@ -41,6 +41,8 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
     minWidth: leastSize.width,
     minHeight: leastSize.height,
     autoHideMenuBar: true,
+    // Otherwise macOS pulls the parked window onto the screen.
+    enableLargerThanScreen: true,
     backgroundColor: "#ffffff",
     title,
     icon,
@@ -66,17 +68,24 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
   const onAllWorkspaces = (on: boolean) =>
     window.setVisibleOnAllWorkspaces(on, { visibleOnFullScreen: on, skipTransformProcessType: true });
 
+  function makeFocusable(): void {
+    window.setFocusable(true);
+    // Windows gives a window that becomes focusable an entry in the taskbar.
+    window.setSkipTaskbar(true);
+  }
+
   const raise = () =>
     tryEach(
       detach,
-      () => window.setFocusable(true),
+      makeFocusable,
       () => window.setAlwaysOnTop(true),
       () => window.setAlwaysOnTop(true, "screen-saver"),
       () => onAllWorkspaces(true),
     );
 
   function takeDown(): void {
-    if (window.isVisible()) window.hide();
+    // Whatever isVisible says: on macOS it may be false for a window that is only covered or off the screen.
+    window.hide();
     tryEach(
       () => window.setAlwaysOnTop(false),
       () => onAllWorkspaces(false),
@@ -189,12 +198,7 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
     unpark(): void {
       parked = false;
       takeDown();
-      // Windows gives a window that becomes focusable an entry in the taskbar.
-      tryEach(
-        () => window.setFocusable(true),
-        () => window.setSkipTaskbar(true),
-        detach,
-      );
+      tryEach(makeFocusable, detach);
       place();
       hide();
     },

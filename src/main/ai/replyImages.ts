@@ -11,6 +11,8 @@ import type { Wanted } from "./work.ts";
 
 const atOnce = 3;
 const drawMs = 4000;
+/** For a page of our own, whose process has to start first: on a busy computer that alone takes seconds. */
+const redrawMs = 20_000;
 
 /** The host decodes only PNG and JPEG, and foreign bytes are better opened in a sandbox anyway. */
 async function redraw(picture: string): Promise<unknown> {
@@ -19,8 +21,8 @@ async function redraw(picture: string): Promise<unknown> {
   const { webContents } = view;
   const { text } = pageScript("replyImageData", picture);
   try {
-    await withTimeout(webContents.loadURL("data:text/html,"), drawMs);
-    return await withTimeout(webContents.executeJavaScript(text), drawMs);
+    const drawn = webContents.loadURL("data:text/html,").then(() => webContents.executeJavaScript(text));
+    return await withTimeout(drawn, redrawMs);
   } finally {
     view.webContents.close();
   }

@@ -190,7 +190,7 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
     if (focused === null || !here()) return notReady();
 
     // The prompt takes the place of whatever the input held.
-    if (focused) page.tapKey("A", [process.platform === "darwin" ? "meta" : "control"]);
+    if (focused) page.selectAll();
     await clipboard.writeText(message.prompt);
     if (!here()) return null;
     page.paste();

@@ -12,6 +12,8 @@ import "./modelDialog.css";
 
 export interface AiModelDialog extends Panel {
   open(): void;
+  /** Closes it, and waits until the AI window is back where it had stepped aside. */
+  leave(): Promise<void>;
   /** After a change of the language. */
   apply(): void;
 }
@@ -48,6 +50,7 @@ export function createAiModels(api: BoardApi): AiModelDialog {
   dialog.body.append(list, form.root);
   let openedSnap: string | undefined;
   let closed = (_openedSnap: string | undefined) => {};
+  let released: Promise<unknown> | undefined;
 
   function entry(model: ListedModel, selected: string): HTMLElement {
     const row = element(
@@ -91,9 +94,13 @@ export function createAiModels(api: BoardApi): AiModelDialog {
       const closing = new Promise<string | undefined>((resolve) => {
         closed = resolve;
       });
-      withAiAside(() => closing)
-        .then(settle)
-        .catch((error) => console.error("[ai] chat models", error));
+      const aside = withAiAside(() => closing);
+      released = aside;
+      aside.then(settle).catch((error) => console.error("[ai] chat models", error));
+    },
+    async leave() {
+      dialog.dismiss();
+      await released;
     },
     close: dialog.dismiss,
     isOpen: dialog.isOpen,

@@ -121,15 +121,15 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   return {
     toolbar: () =>
-      later(() => {
-        models.close();
+      later(async () => {
+        await models.leave();
         if (snip.active()) snip.cancel();
         else snip.start("confirm");
       }),
     shortcut: () =>
       later(async () => {
         if (snip.active()) return snip.cancel();
-        models.close();
+        await models.leave();
         if (await api.aiShown()) await api.aiHide();
         else snip.start("now");
       }),

@@ -42,6 +42,8 @@ interface Run {
   box?: AiCaptureRect | undefined;
   /** The board contact that draws, or with an action the one that is down on a button of the menu. */
   contact?: { id: number; action: (() => void) | undefined } | undefined;
+  /** Contacts that came down meanwhile. Until they lift they begin no box, which would take the finished one away. */
+  bystanders: Set<number>;
 }
 
 const placeOf = ({ clientX, clientY }: PointerEvent): Point => ({ x: clientX, y: clientY });
@@ -144,7 +146,7 @@ export function createSnip(host: SnipHost): Snip {
     active: () => run !== undefined,
     start(mode) {
       if (run) return;
-      const started = { mode, releaseEscape: holdEscape("snip", cancel) };
+      const started = { mode, releaseEscape: holdEscape("snip", cancel), bystanders: new Set<number>() };
       run = started;
       const armed = () => run === started && show(true);
       host.onBegin().then(armed, armed);
@@ -156,17 +158,20 @@ export function createSnip(host: SnipHost): Snip {
     // A board's contact is no pointer of the browser's, and so can't be captured or go the way of the drag.
     feed(id, x, y, pressed) {
       if (!run || overlay.hidden) return;
-      const { contact } = run;
-      if (!contact) {
-        if (!pressed || run.origin) return;
-        run.contact = { id, action: menu.actionAt(x, y) };
-        if (!run.contact.action) restart({ x, y });
-      } else if (contact.id === id && pressed) {
+      const { contact, bystanders } = run;
+      if (contact?.id === id && pressed) {
         if (!contact.action) drawTo({ x, y });
-      } else if (contact.id === id) {
+      } else if (contact?.id === id) {
         run.contact = undefined;
         if (contact.action) contact.action();
         else release({ x, y });
+      } else if (!pressed) {
+        bystanders.delete(id);
+      } else if (contact || run.origin) {
+        bystanders.add(id);
+      } else if (!bystanders.has(id)) {
+        run.contact = { id, action: menu.actionAt(x, y) };
+        if (!run.contact.action) restart({ x, y });
       }
     },
   };
