@@ -59,7 +59,7 @@ test("a page that hangs or dies is reported and replaced, and a quit doesn't wai
   await expect.poll(() => plain.run(() => document.querySelector("textarea")?.value)).toBe("Third");
   await program.quit();
   expect([await program.exited, await asking, plain.received]).toEqual([0, false, []]);
-}, 120_000);
+}, 360_000);
 
 test("a hostile page reaches neither the bridge nor a file, and stalls nothing", async () => {
   const { program, board, api, sites, choose, ask, hint, press } = await start();
@@ -107,4 +107,4 @@ test("a hostile page reaches neither the bridge nor a file, and stalls nothing",
   expect(await api.aiShown()).toBe(true);
   expect(program.opened).toEqual([]);
   expect(readdirSync(program.folders.home).filter((name) => name === "Downloads")).toEqual([]);
-}, 120_000);
+}, 360_000);

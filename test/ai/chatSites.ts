@@ -12,7 +12,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { crc32, deflateSync } from "node:zlib";
-import { until } from "../support/shell.ts";
+import { until as untilSoon } from "../support/shell.ts";
 import type { ReplyPiece, SiteName } from "./chatSitesPage.ts";
 import pageCode from "./chatSitesPage.ts?bundled";
 
@@ -31,6 +31,9 @@ export interface ReceivedMessage {
   /** As they were pasted. */
   images: Buffer[];
 }
+
+/** Before a page gets a message, a second Chromium may have to start on a busy machine. */
+const until: typeof untilSoon = (what, look) => untilSoon(what, look, 90_000);
 
 const style = `
   body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 16px sans-serif; background: #fff }

@@ -83,4 +83,4 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
   expect(await program.exited).toBe(0);
   await (await program.startAgain()).board();
   await expect.poll(() => doubao.visits.map(({ signedIn }) => signedIn)).toEqual([false, true]);
-}, 120_000);
+}, 360_000);

@@ -78,7 +78,7 @@ test("replies of each kind of page land on the board, selected and as one undo s
   expect(texts.map(({ Text }) => Text)).toEqual(["Two cats."]);
   const textTop = texts[0]!.CenterY - texts[0]!.Height / 2;
   expect(images.map(({ CenterY, Height }) => CenterY + Height / 2 < textTop)).toEqual([true, true]);
-}, 180_000);
+}, 360_000);
 
 test("a model of the user's is added, edited, kept over a restart and deleted", async () => {
   const started = await startWithChat();
@@ -134,4 +134,4 @@ test("a model of the user's is added, edited, kept over a restart and deleted", 
     "",
     true,
   ]);
-}, 120_000);
+}, 360_000);

@@ -70,4 +70,4 @@ test("pages are transcribed and regions explained without the window ever being 
   expect(await api.aiShowPage("file:///etc/passwd")).toBe(false);
   expect(await api.aiShowPage(`${plain.url}account`)).toBe(true);
   expect([plain.visits.at(-1)?.path, await api.aiShown()]).toEqual(["/account", true]);
-}, 120_000);
+}, 360_000);

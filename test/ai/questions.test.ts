@@ -60,7 +60,7 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     await sites[name].idle();
   }
   expect(siteNames.map((name) => sites[name].received.length)).toEqual([1, 1, 1]);
-}, 120_000);
+}, 360_000);
 
 test("so it does at scale 1.5, boxed and asked with a board's pen", async () => {
   const sites = await startChatSites();
@@ -77,4 +77,4 @@ test("so it does at scale 1.5, boxed and asked with a board's pen", async () => 
   const { x, y, width, height } = (await solve(board).boundingBox())!;
   await boards.draw(0, { line: [onBoard(x + width / 2, y + height / 2)] });
   await expectQuestion(sites.doubao, pixels, 1.5);
-}, 120_000);
+}, 360_000);

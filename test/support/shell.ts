@@ -33,8 +33,9 @@ type Calls<Controls> = {
 export async function until<Result>(
   what: string,
   look: () => Promise<Result | undefined> | Result | undefined,
+  ms = 20_000,
 ): Promise<Result> {
-  const limit = performance.now() + 20_000;
+  const limit = performance.now() + ms;
   while (performance.now() < limit) {
     const result = await look();
     if (result !== undefined) return result;
