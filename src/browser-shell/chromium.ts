@@ -27,8 +27,6 @@ export interface Chromium {
   browser: ProtocolSession;
   /** A page that waits for runIfWaitingForDebugger before it does anything. */
   openPage(options: PageOptions): Promise<PageTarget>;
-  /** Hears of windows that a page tried to open; the shell closes them before they load anything. */
-  onPopup(listener: (openerId: string) => void): void;
   end(): Promise<void>;
 }
 
@@ -100,7 +98,6 @@ function watchPages(browser: ProtocolConnection) {
   const closings = new Map<string, () => void>();
   let take: ((page: PageTarget) => void) | undefined;
   let turn: Promise<unknown> = Promise.resolve();
-  let onPopup: (openerId: string) => void = () => {};
 
   /** The opener stands still until its new window runs, so that one runs, but gets nothing to load. */
   function closePopup({ id, session }: PageTarget): void {
@@ -114,7 +111,6 @@ function watchPages(browser: ProtocolConnection) {
     const page = { id: targetInfo.targetId, session: browser.session(sessionId), browser, closed };
     if (targetInfo.openerId) {
       closePopup(page);
-      onPopup(targetInfo.openerId);
     } else if (take) {
       take(page);
       take = undefined;
@@ -129,9 +125,6 @@ function watchPages(browser: ProtocolConnection) {
   });
 
   return {
-    onPopup(listener: typeof onPopup): void {
-      onPopup = listener;
-    },
     /** One after the other, since a new page doesn't tell who asked for it. */
     next(open: () => Promise<unknown>): Promise<PageTarget> {
       const page = turn.then(
@@ -208,7 +201,6 @@ export async function launchChromium(options: ChromiumOptions, onEnd: () => void
       await loadFirstPage(opened.session);
       return { ...opened, windowName };
     },
-    onPopup: pages.onPopup,
     async end() {
       await browser.send("Browser.close").catch(() => {});
       await ended;

@@ -12,16 +12,8 @@ interface Engine {
 let running: Engine | undefined;
 const further: Promise<Chromium>[] = [];
 
-export async function startEngine(
-  options: ChromiumOptions,
-  onEnd: () => void,
-  onPopup: (openerId: string) => void,
-): Promise<Engine> {
-  async function launch(profile: string, ended: () => void): Promise<Chromium> {
-    const launched = await launchChromium({ ...options, profile }, ended);
-    launched.onPopup(onPopup);
-    return launched;
-  }
+export async function startEngine(options: ChromiumOptions, onEnd: () => void): Promise<Engine> {
+  const launch = (profile: string, ended: () => void) => launchChromium({ ...options, profile }, ended);
   const [chromium, links] = await Promise.all([launch(options.profile, onEnd), listenForPages()]);
   running = {
     chromium,

@@ -15,7 +15,6 @@ import { net } from "./net.ts";
 import { readDisplays, screen } from "./screen.ts";
 import { session } from "./session.ts";
 import { createDialog, createShell, menu } from "./system.ts";
-import { reportPopup } from "./webContents.ts";
 import { WebContentsView } from "./webContentsView.ts";
 
 // Runs an Electron application without Electron: node main.js <folder of its package.json> [arguments].
@@ -64,7 +63,7 @@ async function startPages(): Promise<void> {
     if (!life.hasEnded()) console.error("Chromium has ended, and the program with it");
     life.app.exit(1);
   };
-  await startEngine(options, onEnd, reportPopup);
+  await startEngine(options, onEnd);
   await readDisplays();
   life.becomeReady();
 }

@@ -48,10 +48,6 @@ const leavingMs = 1000;
 const ignoreEnd = () => {};
 let lastId = 0;
 
-/** By Chromium's id of the page: tells the program that a page tried to open a window. */
-const openHandlers = new Map<string, () => void>();
-export const reportPopup = (openerId: string): void => openHandlers.get(openerId)?.();
-
 function preloadFunction(file: string | undefined): string {
   return file ? `function (require, module, exports, process) { ${readFileSync(file, "utf8")}\n}` : "null";
 }
@@ -66,7 +62,6 @@ export function createWebContents(host: WebContentsHost): PageControl {
   let mainFrame = "";
   /** Chromium's name for the newest document. */
   let documentId = "";
-  let openedAddress = "";
   let openHandler: OpenHandler | undefined;
   /** A load that the program asked for; pages' own wishes need its consent. */
   let loading: { finish(): void; fail(error: Error): void } | undefined;
@@ -117,9 +112,11 @@ export function createWebContents(host: WebContentsHost): PageControl {
     answer.catch(ignoreEnd);
   }
 
-  function judgePopup(): void {
+  /** The window itself is closed before it loads anything; Chromium may tell of it before or after its address. */
+  function judgePopup({ url }: Protocol.Page.windowOpenPayload): void {
+    if (destroyed) return;
     openHandler?.({
-      url: openedAddress,
+      url,
       frameName: "",
       features: "",
       disposition: "new-window",
@@ -151,9 +148,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
   function listen(session: ProtocolSession): void {
     session.on("Page.lifecycleEvent", follow);
-    session.on("Page.windowOpen", ({ url }) => {
-      openedAddress = url;
-    });
+    session.on("Page.windowOpen", judgePopup);
     const leave = ({ frameId }: { frameId: string }) => {
       if (frameId === mainFrame) leavingSince = performance.now();
     };
@@ -189,7 +184,6 @@ export function createWebContents(host: WebContentsHost): PageControl {
 
   const session = host.page.then(async ({ id, session }) => {
     mainFrame = id;
-    openHandlers.set(id, judgePopup);
     listen(session);
     await Promise.all([
       session.send("Page.enable"),
@@ -333,7 +327,6 @@ export function createWebContents(host: WebContentsHost): PageControl {
     contents,
     destroy() {
       destroyed = true;
-      openHandlers.delete(mainFrame);
       link.close();
       loading?.fail(new Error("The window was closed"));
       bury(contents, Object.keys(members));

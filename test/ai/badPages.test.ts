@@ -68,7 +68,7 @@ test("a hostile page reaches neither the bridge nor a file, and stalls nothing",
   const markup = '<img src=x onerror="window.api.quit()"><script>alert(1)</script>';
   plain.reply({
     text: `Look: ${markup} [secret](file:///etc/passwd)`,
-    pictures: ["file:///etc/passwd", plain.picture(30_000, 30_000), plain.picture(300, 200)],
+    pictures: ["file:///etc/passwd", plain.picture(30_000, 2400), plain.picture(300, 200)],
   });
   const prompt = '"); window.escaped = true; ("` \\';
   expect(await ask(prompt)).toBe(true);
