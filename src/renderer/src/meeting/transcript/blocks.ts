@@ -45,6 +45,23 @@ export const plainLines = (text: string): string[] =>
     .map((line) => line.trim())
     .filter(Boolean);
 
+export function textsIn(block: TranscriptBlock): string[] {
+  switch (block.type) {
+    case "text":
+      return block.lines;
+    case "formula":
+      return [block.text];
+    case "table":
+      return block.rows.flat();
+    case "flow":
+      return [...block.nodes.map(({ text }) => text), ...block.labels];
+    case "branch":
+      return [block.from, ...block.arms, ...block.labels];
+    case "sketch":
+      return [block.label];
+  }
+}
+
 const isText = (value: unknown): value is string => typeof value === "string";
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null;

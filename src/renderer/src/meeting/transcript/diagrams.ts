@@ -1,4 +1,4 @@
-import { type BranchBlock, type FlowBlock, isBlank, type TranscriptBlock } from "./blocks.ts";
+import { type BranchBlock, type FlowBlock, isBlank, type TranscriptBlock, textsIn } from "./blocks.ts";
 import { type DiagramLayout, isVertical, layoutBranch, layoutFlow, layoutJoin } from "./diagramLayout.ts";
 
 /** "skip": the block is drawn in the diagram of another. "plain": it is no diagram. */
@@ -17,7 +17,7 @@ export function diagramSlots(blocks: readonly TranscriptBlock[]): DiagramSlot[] 
     const free = [...blocks.slice(index + 1), ...blocks.slice(0, index)].filter((one) => !taken.has(one));
     const branch = free.filter((one) => one.type === "branch").find(({ from }) => holds(flow, from));
     if (!branch) return;
-    const [arm, ...more] = branch.arms.filter((text) => !isBlank(text));
+    const [arm, ...more] = branch.arms.filter((text, slot) => !isBlank(text + (branch.labels[slot] ?? "")));
     // A flow with a branch of its own is no lower row: that branch would be drawn nowhere.
     const lower =
       arm && more.length === 0 && !isVertical(flow)
@@ -39,7 +39,7 @@ export function diagramSlots(blocks: readonly TranscriptBlock[]): DiagramSlot[] 
         branch && lower ? layoutJoin(block, branch, lower) : layoutFlow(block, branch, elsewhere);
       return { kind: "diagram", layout };
     }
-    if (block.type === "branch" && ![block.from, ...block.arms, ...block.labels].every(isBlank))
+    if (block.type === "branch" && !textsIn(block).every(isBlank))
       return { kind: "diagram", layout: layoutBranch(block, elsewhere) };
     return { kind: "plain" };
   });

@@ -1,4 +1,4 @@
-import { type FlowBlock, type FlowNode, isBlank, type TranscriptBlock } from "./blocks.ts";
+import { type BranchBlock, type FlowBlock, type FlowNode, isBlank, type TranscriptBlock } from "./blocks.ts";
 
 export interface MarkupNode extends FlowNode {
   id: string;
@@ -27,7 +27,7 @@ interface Vertex {
   entered: boolean;
 }
 
-function resolveLinks({ nodes, edges }: MarkupFlow): Vertex[] {
+function resolveLinks({ nodes, edges }: MarkupFlow): { vertices: Vertex[]; named: Map<string, Vertex> } {
   const vertices = nodes.map(
     ({ text, shape }): Vertex => ({ node: { text, shape }, out: new Map(), entered: false }),
   );
@@ -43,7 +43,7 @@ function resolveLinks({ nodes, edges }: MarkupFlow): Vertex[] {
     from.out.set(to, edge.label);
     to.entered = true;
   }
-  return vertices;
+  return { vertices, named };
 }
 
 /** Walks on while there is one way to a vertex that is still free, and takes what it passes. */
@@ -60,15 +60,13 @@ function chain(dir: string, start: Vertex, taken: Set<Vertex>): FlowBlock {
 }
 
 /** The document draws only chains and forks, so linked boxes are taken apart into those. */
-export function flowBlocks(flow: MarkupFlow): TranscriptBlock[] {
-  const { dir, labels } = flow;
-  const vertices = resolveLinks(flow);
+function chainsAndForks({ dir, labels }: MarkupFlow, vertices: Vertex[]): (FlowBlock | BranchBlock)[] {
   if (vertices.length === 0) return [];
   const roots = vertices.filter(({ entered }) => !entered);
   if (roots.length === vertices.length)
     return [{ type: "flow", dir, nodes: vertices.map(({ node }) => node), labels }];
 
-  const blocks: TranscriptBlock[] = [];
+  const blocks: (FlowBlock | BranchBlock)[] = [];
   const taken = new Set<Vertex>();
   for (const fork of vertices) {
     if (taken.has(fork) || fork.out.size < 2) continue;
@@ -79,5 +77,38 @@ export function flowBlocks(flow: MarkupFlow): TranscriptBlock[] {
     for (const vertex of [fork, ...targets]) taken.add(vertex);
   }
   for (const start of [...roots, ...vertices]) if (!taken.has(start)) blocks.push(chain(dir, start, taken));
+  return blocks;
+}
+
+const linkKey = ({ from, to, label }: FlowEdge) => JSON.stringify([from, to, label]);
+
+const linksOf = (block: FlowBlock | BranchBlock): FlowEdge[] =>
+  block.labels.map((label, index) =>
+    block.type === "branch"
+      ? { from: block.from, to: block.arms[index]!, label }
+      : { from: block.nodes[index]!.text, to: block.nodes[index + 1]!.text, label },
+  );
+
+/**
+ * A link that no chain or fork shows becomes an arm of a branch when words would go with it: its label, or an end
+ * that is no box of this flow.
+ */
+export function flowBlocks(flow: MarkupFlow): TranscriptBlock[] {
+  const { vertices, named } = resolveLinks(flow);
+  const blocks = chainsAndForks(flow, vertices);
+  const shown = new Set(blocks.flatMap(linksOf).map(linkKey));
+  const forks = new Map(blocks.filter((block) => block.type === "branch").map((fork) => [fork.from, fork]));
+  const textOf = (end: string) => named.get(end)?.node.text ?? end;
+  for (const { from, to, label } of flow.edges) {
+    const link = { from: textOf(from), to: textOf(to), label };
+    const hasWords = label || [from, to].some((end) => end && !named.has(end));
+    if (!hasWords || shown.has(linkKey(link))) continue;
+    shown.add(linkKey(link));
+    const fork = forks.get(link.from) ?? { type: "branch", from: link.from, arms: [], labels: [] };
+    if (fork.arms.length === 0) blocks.push(fork);
+    forks.set(link.from, fork);
+    fork.arms.push(link.to);
+    fork.labels.push(label);
+  }
   return blocks;
 }

@@ -1,5 +1,5 @@
 import { decodeHTML } from "entities/decode";
-import { type FigureBox, plainLines, type TranscriptBlock } from "./blocks.ts";
+import { type FigureBox, plainLines, type TranscriptBlock, textsIn } from "./blocks.ts";
 import { flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
 import { attribute, type MarkupTag, scanMarkup } from "./tags.ts";
 
@@ -20,6 +20,9 @@ interface OpenFlow extends MarkupFlow {
 }
 
 const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
+
+const placeOwnWords = new Set(["p", "formula", "figure", "arm"]);
+const wordy = /[\p{L}\p{N}]/u;
 
 const clean = (data: string) => decodeHTML(data).trim();
 const textBlock = (words: string): TranscriptBlock => ({ type: "text", lines: plainLines(words) });
@@ -51,7 +54,10 @@ function figureBlock(tag: MarkupTag, content: string): TranscriptBlock | undefin
   return label ? textBlock(label.startsWith("图") ? label : `图：${label}`) : undefined;
 }
 
-/** The blocks of each page by its number, in the order in which the pages came up. What has no place is dropped. */
+/**
+ * The blocks of each page by its number, in the order in which the pages came up. Words that find no place in a table
+ * or a diagram follow it as text.
+ */
 export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   const pages = new Map<number, TranscriptBlock[]>();
   let page: TranscriptBlock[] | undefined;
@@ -64,6 +70,9 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   const flows: OpenFlow[] = [];
   const branches: { arms: string[]; labels: string[] }[] = [];
   const arms: MarkupNode[][] = [];
+  // Since the outermost open element began: the texts that were read, and those that stand in a block.
+  const heard = new Set<string>();
+  const placed = new Set<string>();
 
   function turnTo(number = pages.size + 1): TranscriptBlock[] {
     page = pages.get(number) ?? [];
@@ -72,7 +81,16 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   }
 
   function emit(block: TranscriptBlock | undefined): void {
-    if (block) (page ?? turnTo()).push(block);
+    if (!block) return;
+    (page ?? turnTo()).push(block);
+    for (const words of textsIn(block)) placed.add(words);
+  }
+
+  function emitUnplaced(): void {
+    const missed = [...heard].filter((words) => !placed.has(words) && wordy.test(words));
+    if (missed.length > 0) emit(textBlock(missed.join("\n")));
+    heard.clear();
+    placed.clear();
   }
 
   function flushLoose(): void {
@@ -126,9 +144,13 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
 
   function attachArm(tag: MarkupTag, words: string): void {
     const nested = arms.pop()!;
+    const label = clean(attr(tag, "label"));
     const node = nested.find(({ id }) => id) ?? nested.find(({ text }) => text);
     branches.at(-1)?.arms.push(words || clean(attr(tag, "to")) || (node ? tokenOf(node) : ""));
-    branches.at(-1)?.labels.push(clean(attr(tag, "label")));
+    branches.at(-1)?.labels.push(label);
+    // In a branch its words are drawn, or they are a node's id.
+    if (branches.length === 0) heard.add(words);
+    heard.add(label);
   }
 
   function emitBranch(tag: MarkupTag): void {
@@ -181,7 +203,10 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   function closeTop(): string {
     const { tag, text, close } = frames.pop()!;
     openCount.set(tag.name, openCount.get(tag.name)! - 1);
-    close(clean(text));
+    const words = clean(text);
+    if (words && !placeOwnWords.has(tag.name)) heard.add(words);
+    close(words);
+    if (frames.length === 0) emitUnplaced();
     return tag.name;
   }
 

@@ -1,7 +1,7 @@
 import { currentLanguage, text } from "../../language.ts";
 
-// These ask for the markup that `markup.ts` reads. A branch belongs behind its flow: inside, it can only link boxes
-// that the flow has already.
+// These ask for the markup that `markup.ts` reads. A branch belongs behind its flow: inside, a fork takes its boxes
+// out of the chain.
 
 const zh = {
   demands: [

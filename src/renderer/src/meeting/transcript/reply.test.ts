@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { readBlocks, readSketchBoxes, type TranscriptBlock } from "./blocks.ts";
+import { readBlocks, readSketchBoxes, type TranscriptBlock, textsIn } from "./blocks.ts";
 import { pageBodies, splitPlainPages } from "./reply.ts";
 
 const marked = (markup: string) => `Here you are:\r\n[[start]]\r\n${markup}\r\n[[end]]`;
@@ -62,16 +62,30 @@ test.each<[string, TranscriptBlock[]]>([
       { type: "formula", text: "c" },
     ],
   ],
-  ["<table>x<tr></tr><tr><th>a</th><td>b</tr><tr><td>c</table><td>d</td>", [table(["a", "b"], ["c"])]],
+  [
+    "<table>x<tr>|</tr><tr><th>a</th><td>b</tr><tr><td>c</table><td>d</td>",
+    [table(["a", "b"], ["c"]), text("x"), text("d")],
+  ],
   ["<table><td>a</td><td><p>b</p></td></table>", [text("b"), table(["a", ""])]],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
-  [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", "")]],
+  [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", ""), text("early")]],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
   [
     "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",
-    [flow("AB", "1")],
+    [flow("AB", "1"), branch("A", "B", "2")],
   ],
-  [`<flow>${nodes("AB")}<arrow from=A to=B>1</arrow><arrow from=B to=A>2</arrow></flow>`, [flow("AB", "1")]],
+  [
+    `<flow>${nodes("AB")}<arrow from=A to=B>1</arrow><arrow from=B to=A>2</arrow></flow>`,
+    [flow("AB", "1"), branch("B", "A", "2")],
+  ],
+  [
+    `<flow>${nodes("AB")}<branch from=B><arm label=y>C</arm><arm>D</arm></branch></flow>`,
+    [flow("AB", ""), branch("B", "CD", "y", "")],
+  ],
+  [
+    `<flow>${nodes("S")}<arrow>go</arrow>${nodes("ABC")}<branch from=A><arm>B</arm><arm>C</arm><arm>D</arm></flow>`,
+    [branch("A", "BCD", "", "", ""), flow("S"), branch("S", "A", "go")],
+  ],
   [
     `<flow>${nodes("A")}<branch from=A><arm label=y>B</arm><arm to="C"/></branch>${nodes("BC")}</flow>`,
     [branch("A", "BC", "y", "")],
@@ -128,4 +142,36 @@ test("plain text that looks like a body gives only what is sound in it", () => {
     { type: "sketch", box: [1, 2, 3, 4], label: "e" },
   ]);
   expect(readSketchBoxes(body)).toEqual([{ x: 1, y: 2, w: 3, h: 4 }]);
+});
+
+test("every word of any jumble of elements stands in a block", () => {
+  let seed = 5;
+  function pick<Item>(items: Item[]): Item {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return items[seed % items.length]!;
+  }
+  const names = "p formula table tr td flow flow node node node arrow arrow branch arm arm figure b".split(
+    " ",
+  );
+  for (let round = 0; round < 1000; round++) {
+    const words: string[] = [];
+    const word = () => `w${words.push(`w${words.length + 1}w`)}w`;
+    const end = () => pick(words) ?? "";
+    const pieces = [
+      word,
+      () => `<${pick(names)}>`,
+      () => `<${pick(names)}>${word()}`,
+      () => `</${pick(names)}>`,
+      () => `<node>${word()}</node>`,
+      () => `<arrow from="${end()}" to="${end()}">${word()}</arrow>`,
+      () => `<branch from="${end()}">`,
+      () => `<arm label=${word()}>${pick([word, end])()}</arm>`,
+    ];
+    const markup = Array.from({ length: 25 }, () => pick(pieces)()).join(" ");
+    const written = blocksOf(markup).flatMap(textsIn).join(" ");
+    expect(
+      words.filter((one) => !written.includes(one)),
+      markup,
+    ).toEqual([]);
+  }
 });
