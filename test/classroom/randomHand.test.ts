@@ -1,0 +1,61 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { chatOptions } from "../ai/aiProgram.ts";
+import { startChatSites } from "../ai/chatSites.ts";
+import { startWithBoards } from "../boards/program.ts";
+import { useHands } from "../support/hands.ts";
+import type { Program } from "../support/program.ts";
+import { useRandomHand } from "../support/randomHand.ts";
+import { slideDeck } from "../support/slides.ts";
+
+/** The pages of the board as "Save" writes them, but for the last digits of their numbers. */
+async function saved(program: Program, name: string): Promise<unknown> {
+  const hands = await useHands(await program.board());
+  const file = join(program.folders.documents, name);
+  program.choose(file);
+  await hands.press("menu");
+  await hands.press("save");
+  await hands.answer(0);
+  return JSON.parse(readFileSync(file, "utf8"), (_key, value) =>
+    typeof value === "number" ? Math.fround(value) : value,
+  );
+}
+
+test("whatever a hand does, nothing fails or sticks, the program ends and the work comes back", {
+  timeout: process.env.HAND_STEPS ? 0 : 300_000,
+}, async () => {
+  const sites = await startChatSites();
+  onTestFinished(sites.close);
+  const { program, boards } = await startWithBoards(
+    [
+      { path: "/dev/hidraw1", position: 1 },
+      { path: "/dev/hidraw2", position: 2 },
+    ],
+    chatOptions(sites, {
+      online: false,
+      display: { width: 1280, height: 720 },
+      args: ["--use-fake-device-for-media-stream"],
+    }),
+  );
+  await program.board();
+  const slides = join(program.folders.documents, "slides.pdf");
+  writeFileSync(slides, await slideDeck(3));
+
+  const hand = await useRandomHand(program, {
+    pages: /classroom\.html/,
+    avoid: "[data-command=exit]",
+    waysOut: "body:has(#toolbar[inert]) #bloom-left, .qr-card button, #sub-board [data-action=close]",
+    files: [slides],
+    boards: { count: 2, controls: boards },
+  });
+  await hand.play(150);
+  await hand.leaveTo("[data-command=menu]");
+
+  const work = await saved(program, "before.quillet");
+  await hand.quit();
+
+  const again = await program.startAgain();
+  await (await useHands(await again.board())).answer(0);
+  expect(await saved(again, "after.quillet")).toEqual(work);
+});
