@@ -62,11 +62,14 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
   await closeWith(screen, "#cal-yes");
   await text("cal-data").toMatch(/^\(100,101\)\(F80,80\)/);
 
-  // Escape cancels the question, and Exit asks it again.
+  // Escape cancels the question, and Exit asks it again. Between them points are taken through the default data.
   screen = await openScreen(tool, "#cal-go");
+  const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
   await holdAt(screen, ...corners);
+  expect(await inForce()).not.toMatchObject({ line1: defaults4 });
   await screen.keyboard.press("Escape");
   await screen.locator('[data-step="0"]').waitFor();
+  expect(await inForce()).toMatchObject({ line1: defaults4 });
   await screen.click("#cal-exit");
   await closeWith(screen, "#cal-no");
   await text("cal-data").toBe(defaults4);

@@ -126,4 +126,19 @@ test("of two frames one is picked, and pulling it leaves a page that says so", a
   await frames.plug(1);
   await page.click("#btn-redetect");
   await expect.poll(() => textsOf(page, "info-model")).toEqual(["<b>Second"]);
+
+  // From one frame straight to the other: nothing of the one before runs on or stays in view.
+  await page.click("#btn-hw");
+  await page.click("[data-tab=advanced]");
+  await page.click("[data-adv=calib]");
+  await expect.poll(() => textsOf(page, "cal-data")).toEqual(["200-200-E00-E00"]);
+  await page.click("#cal-tab-4");
+  await expect.poll(() => textsOf(page, "cal-data")).toEqual(["(80,80)(F80,80)(F80,F80)(80,F80)"]);
+  expect(await page.isDisabled("#btn-col-start")).toBe(true);
+  await page.click("[data-tab=home]");
+  await page.click("#btn-pick-dev");
+  await page.locator(".dlg-devices tbody tr").first().dblclick();
+  await expect.poll(() => textsOf(page, "info-model", "cal-data")).toEqual(["TF-86", "200-200-E00-E00"]);
+  expect(await page.getAttribute(".cal-tab.on", "id")).toBe("cal-tab-2");
+  expect(await page.isDisabled("#btn-col-start")).toBe(false);
 });

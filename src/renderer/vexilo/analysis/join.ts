@@ -83,8 +83,7 @@ export function joinAnalysis(): AdvancedPage {
   return {
     page: { name: "analysis", content },
     onDrawClosed: () => void stop(),
-    onConnection(connected) {
-      if (connected) return;
+    onFrameChanged() {
       frames.textContent = "";
       showFile({ fixed: "" });
     },

@@ -28,8 +28,6 @@ const firmwareMode = (): { modeKey: CalModeKey } => ({
 });
 
 export function joinCalibration(): AdvancedPage {
-  let wasConnected = false;
-
   function syncCalMode(): void {
     for (const { mode, root } of tabs) {
       root.classList.toggle("on", mode === state.calMode);
@@ -179,12 +177,12 @@ export function joinCalibration(): AdvancedPage {
       if (page === "calib") void refreshCalib();
     },
 
-    onConnection(connected) {
-      if (wasConnected && !connected) applyData(NO_DATA);
+    onStart: syncCalMode,
+
+    onFrameChanged(connected) {
+      applyData(NO_DATA);
       // Frames are connected on another tab, and coming back from there doesn't show the page anew.
-      if (!wasConnected && connected && state.adv === "calib") void refreshCalib();
-      wasConnected = connected;
-      syncCalMode();
+      if (connected && state.adv === "calib") void refreshCalib();
     },
   };
 }

@@ -33,6 +33,7 @@ export function openCal2(finish: Finish): Screen {
       if (again) await obeyed(await callSet("reset", { modeKey: "2" }), "vexilo.cal.reset_fail");
     },
     sendDefaults: () => callSet("sendCal2", DEFAULT_CAL2),
+    isRaw: true,
     async take(step, at, size) {
       const raw = await callSet("getDeviceCoord");
       if (!raw.ok && !isCalibUiTest()) return false;

@@ -2,6 +2,7 @@
 
 import type { CalModeKey } from "../../../shared/vexilo/calibration.ts";
 import type { Outcome } from "../../../shared/vexilo/outcome.ts";
+import { RED } from "../core/palette.ts";
 import { createStage, type StagePoint, type StageSize, stageButtons } from "../stage/stage.ts";
 import { button } from "../ui/controls.ts";
 import { element } from "../ui/dom.ts";
@@ -21,6 +22,8 @@ export interface PointMethod {
   /** Asked of the frame before it gets its default data. */
   prepare(again: boolean): Promise<void>;
   sendDefaults(): Promise<Outcome>;
+  /** Its points are the frame's own coordinates, which no calibration changes. */
+  isRaw?: boolean;
   /** False when the point has to be pressed again. */
   take(step: number, at: StagePoint, size: StageSize): Promise<boolean>;
   /** After the last point; gives what stores the result. */
@@ -68,7 +71,7 @@ function paintTargets(
     surface.fillRect(x - cross.x, Math.round(y - cross.width / 2), 2 * cross.x, cross.width);
     surface.fillRect(Math.round(x - cross.width / 2), y - cross.y, cross.width, 2 * cross.y);
   }
-  surface.fillStyle = "rgb(240, 64, 30)";
+  surface.fillStyle = RED;
   surface.strokeStyle = surface.fillStyle;
   for (const radius of rings) {
     circle(current, radius);
@@ -126,6 +129,8 @@ export function createPointScreen(method: PointMethod, finish: Finish, ...extras
     if (save === false) return discard();
     const reply = save && (await store?.());
     if (reply && (await obeyed(reply))) end(reply.ok);
+    // The result is in force by now, and further points must not be taken through it.
+    else if (!isOver && !method.isRaw) await obeyed(await method.sendDefaults());
   }
 
   async function takePoint(at: StagePoint): Promise<void> {

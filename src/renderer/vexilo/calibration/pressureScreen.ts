@@ -1,3 +1,4 @@
+import { GREEN, LINE } from "../core/palette.ts";
 import { createStage, type StagePoint, type StageSize, stageButtons } from "../stage/stage.ts";
 import { button } from "../ui/controls.ts";
 import { callSet } from "./actions.ts";
@@ -19,7 +20,7 @@ export function createPressureScreen(finish: Finish): Screen {
       top: Math.round(target.y - half),
       isDone: calibrated.has(nameOf(target)),
     }));
-    surface.fillStyle = "rgb(193, 213, 232)";
+    surface.fillStyle = LINE;
     for (const left of new Set(targets.map((target) => target.left))) {
       for (const x of [left - 1, left + 2 * half]) surface.fillRect(x, 0, 1, size.height);
     }
@@ -27,7 +28,7 @@ export function createPressureScreen(finish: Finish): Screen {
       for (const y of [top - 1, top + 2 * half]) surface.fillRect(0, y, size.width, 1);
     }
     for (const { left, top, isDone } of targets) {
-      surface.fillStyle = isDone ? "rgb(92, 193, 24)" : "rgb(185, 189, 191)";
+      surface.fillStyle = isDone ? GREEN : "rgb(185, 189, 191)";
       surface.fillRect(left, top, 2 * half, 2 * half);
     }
   }

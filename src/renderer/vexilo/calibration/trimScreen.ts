@@ -1,4 +1,5 @@
 import type { CalibActions } from "../../../shared/vexilo/calibration.ts";
+import { BLUE } from "../core/palette.ts";
 import { createStage, type StageSize, stageButtons } from "../stage/stage.ts";
 import { button, option } from "../ui/controls.ts";
 import { scaleOf } from "../ui/designGrid.ts";
@@ -20,7 +21,7 @@ function linesOf({ width, height }: StageSize): Record<TrimEdge, number> {
 
 function paint(surface: CanvasRenderingContext2D, size: StageSize): void {
   const { x1, x2, y1, y2 } = linesOf(size);
-  surface.fillStyle = "rgb(25, 134, 199)";
+  surface.fillStyle = BLUE;
   for (const x of [x1, x2]) surface.fillRect(x - 1, 1, 3, size.height - 2);
   for (const y of [y1, y2]) surface.fillRect(1, y - 1, size.width - 2, 3);
 }

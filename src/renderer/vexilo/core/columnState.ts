@@ -1,6 +1,7 @@
 // What the signal test keeps in the page's state.
 
 import type { AutoCheckResult } from "../../../shared/vexilo/signals.ts";
+import { ORANGE } from "./palette.ts";
 
 export const ECOORD_X = 0;
 export const ECOORD_Y = 1;
@@ -66,7 +67,7 @@ export const createColumnState = () => ({
   boardsX: [] as number[],
   boardsY: [] as number[],
   caption: "",
-  captionColor: "#fa8a12",
+  captionColor: ORANGE as string,
   magnX: "",
   magnY: "",
 

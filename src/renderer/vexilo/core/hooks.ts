@@ -7,6 +7,8 @@ export interface ToolHooks {
   onStart(): void;
   /** At the start, after every state that the host tells (changed or not), and after a change of language. */
   onConnection(connected: boolean): void;
+  /** Before that, when the frame has gone or another has come: one may follow the other without a gap. */
+  onFrameChanged(connected: boolean): void;
   /** `state.hk.activeIndex` was set. */
   onHotkey(): void;
   /** The elements that name their key are filled already. */

@@ -2,6 +2,7 @@ import type { CalArea, CalModeKey } from "../../../shared/vexilo/calibration.ts"
 import type { DeviceEntry, DeviceInfo } from "../../../shared/vexilo/device.ts";
 import type { KeySlot } from "../../../shared/vexilo/hotkeys.ts";
 import { createColumnState } from "./columnState.ts";
+import { RED } from "./palette.ts";
 
 export type TabName = "home" | "column" | "hotkey" | "advanced" | "pen" | "multi";
 export type AdvName = "firmware" | "calib" | "setup" | "analysis";
@@ -53,5 +54,5 @@ export const state = {
   firm: { path: "", progress: 0 },
   /** What the frame printed while `running`; `onLine` is told of each new line. */
   usb: { lines: [] as string[], running: false, onLine: null as (() => void) | null },
-  draw: { color: "#f0401e", width: 3, grid: 40, gridOn: true },
+  draw: { color: RED as string, width: 3, grid: 40, gridOn: true },
 };

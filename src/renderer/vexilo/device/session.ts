@@ -2,6 +2,7 @@
 
 import type { ConnectResult, DeviceEntry, DeviceState } from "../../../shared/vexilo/device.ts";
 import { api } from "../core/api.ts";
+import { hooks } from "../core/hooks.ts";
 import { state } from "../core/state.ts";
 import { applyConnection } from "./connection.ts";
 import { highlightKey, takeReport } from "./reports.ts";
@@ -12,10 +13,14 @@ let started = false;
 type KnownState = Omit<DeviceState, "devices"> & { devices: DeviceEntry[] };
 
 function takeState({ connected, device, devices }: KnownState): void {
+  const pathBefore = state.device.path;
   state.connected = connected && device !== null;
   state.device = (connected && device) || {};
   state.devices = devices;
-  if (!state.connected) highlightKey(-1);
+  if (state.device.path !== pathBefore) {
+    highlightKey(-1);
+    hooks.call("onFrameChanged", state.connected);
+  }
   applyConnection();
 }
 

@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
+import { BLUE, GREEN, ORANGE, RED } from "../core/palette.ts";
 import { state } from "../core/state.ts";
 import { onLanguageApplied, type TextKey, t } from "../core/texts.ts";
 import { button, label, optionButton, setCaption } from "../ui/controls.ts";
@@ -6,10 +7,10 @@ import { element, place } from "../ui/dom.ts";
 import { dialogParts, pushLayer } from "../ui/layers.ts";
 
 const COLORS: readonly { css: string; caption: TextKey }[] = [
-  { css: "#f0401e", caption: "vexilo.draw.color_red" },
-  { css: "#5cc118", caption: "vexilo.draw.color_green" },
-  { css: "#fa8a12", caption: "vexilo.draw.color_yellow" },
-  { css: "#1986c7", caption: "vexilo.draw.color_blue" },
+  { css: RED, caption: "vexilo.draw.color_red" },
+  { css: GREEN, caption: "vexilo.draw.color_green" },
+  { css: ORANGE, caption: "vexilo.draw.color_yellow" },
+  { css: BLUE, caption: "vexilo.draw.color_blue" },
 ];
 
 export function openDrawSetup({ onApplied }: { onApplied(): void }): void {

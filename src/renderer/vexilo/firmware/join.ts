@@ -52,7 +52,7 @@ export function joinFirmware(): AdvancedPage {
   const stop = button("vexilo.common.stop", () => firm && follower?.follow(firm.stop), { id: "firm-stop" });
   let lines: StepLines = {};
   let last: FirmwareStatus | null = null;
-  let wasConnected = false;
+  let hadFrame = false;
 
   function paint(): void {
     for (const { step, line } of steps) {
@@ -115,14 +115,14 @@ export function joinFirmware(): AdvancedPage {
     shortcuts: { KeyZ: onThisPage(image.browse), KeyX: onThisPage(startFirm) },
     onResize: image.repaint,
     onLanguage: image.repaint,
-    onConnection(connected) {
-      // The update itself disconnects the frame, and its result must outlast that.
-      if (wasConnected && !connected && !follower?.isFollowing()) {
-        last = null;
-        clear();
-      }
-      wasConnected = connected;
-      paint();
+    onConnection: paint,
+    onFrameChanged(connected) {
+      // The update itself disconnects the frame, and its result must outlast that and the frame's return.
+      const hasLeft = hadFrame && !follower?.isFollowing();
+      hadFrame = connected;
+      if (!hasLeft) return;
+      last = null;
+      clear();
     },
   };
 }

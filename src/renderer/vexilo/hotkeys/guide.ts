@@ -1,5 +1,6 @@
 // Leads through the calibration of the keys. The frame takes the touches itself; the guide only counts them.
 
+import { BLUE, LINE, RED } from "../core/palette.ts";
 import { state } from "../core/state.ts";
 import { t } from "../core/texts.ts";
 import { createStage, isOnButton, type StageSize, stageButtons } from "../stage/stage.ts";
@@ -14,10 +15,10 @@ import {
 } from "./guidePlan.ts";
 import { request } from "./request.ts";
 
-const RGB_KEY_BORDER = "rgb(193, 213, 232)";
+const RGB_KEY_BORDER = LINE;
 const RGB_INK = "#000";
-const RGB_DOT = "rgb(25, 134, 199)";
-const RGB_TIP = "rgb(240, 64, 30)";
+const RGB_DOT = BLUE;
+const RGB_TIP = RED;
 const face = '"KaiTi", "Kaiti SC", "STKaiti", "楷体", "Noto Serif CJK SC", serif';
 const pulseMs = 80;
 const pulseSteps = 8;

@@ -3,7 +3,7 @@
 import type { HotKeyCounts } from "../../../shared/vexilo/hotkeys.ts";
 import type { HotkeyMode } from "../core/state.ts";
 import { DESIGN_H } from "../ui/designGrid.ts";
-import { isUpright, keysInOrder, type Side, type SideKey } from "./keyOrder.ts";
+import { isUpright, keyLength, keysInOrder, type Side, type SideKey } from "./keyOrder.ts";
 
 interface Rect {
   left: number;
@@ -49,16 +49,15 @@ interface Strip {
   depth: number;
 }
 
-const share = (span: number, count: number, gap: number) => Math.floor((span - (count - 1) * gap) / count);
-
 function equalSpaceStrip(side: Side, counts: HotKeyCounts, W: number, H: number): Strip {
   const count = counts[side];
   const gap = 5;
-  if (isUpright(side)) return { start: 80, length: share(H - 160, count, gap), gap, across: 10, depth: 80 };
+  if (isUpright(side))
+    return { start: 80, length: keyLength(H - 160, count, gap), gap, across: 10, depth: 80 };
   let start = counts.left > 0 ? 110 : 40;
   let end = W - (counts.right > 0 ? 110 : 40);
   if (end <= start + count) [start, end] = [40, W - 40];
-  return { start, length: Math.max(20, share(end - start, count, gap)), gap, across: 36, depth: 70 };
+  return { start, length: Math.max(20, keyLength(end - start, count, gap)), gap, across: 36, depth: 70 };
 }
 
 /** These two modes were designed on 1024 by 768, unlike the rest of the tool. */
@@ -76,7 +75,7 @@ function perKeyStrip(side: Side, counts: HotKeyCounts, W: number, H: number): St
   const spare = span - count * sx(44);
   const isTight = count > 1 && span > 0 && spare < (count - 1) * sy(48);
   const gap = isTight ? Math.max(sy(10), Math.floor(spare / (count - 1))) : sy(48);
-  const length = Math.max(1, share(span, count, gap));
+  const length = Math.max(1, keyLength(span, count, gap));
   return { start, length, gap, across: isUpright(side) ? sx(50) : sy(60), depth };
 }
 

@@ -19,7 +19,6 @@ export function joinHotkeys(): Feature {
   let counts: "guessed" | "read" | "edited" = "guessed";
   let reading = Promise.resolve();
   let busy = false;
-  let framePath: string | undefined;
 
   const fields = createCountFields(() => (counts = "edited"));
   const keycaps = createKeycaps((singleIndex) => openHotkeyCal({ singleIndex }));
@@ -97,9 +96,7 @@ export function joinHotkeys(): Feature {
     onTabShown(tab) {
       if (tab === "hotkey") refreshHotkey();
     },
-    onConnection(connected) {
-      if (state.device.path === framePath) return;
-      framePath = state.device.path;
+    onFrameChanged(connected) {
       // What was read or entered was meant for another frame.
       counts = "guessed";
       if (connected && state.tab === "hotkey") refreshHotkey();

@@ -10,7 +10,11 @@ export interface SideKey {
   index: number;
 }
 
-export const isUpright = (side: Side): boolean => side === "left" || side === "right";
+export const isUpright = (side: Side): side is "left" | "right" => side === "left" || side === "right";
+
+/** Of each of the keys that share a span. */
+export const keyLength = (span: number, count: number, gap: number): number =>
+  count > 0 ? Math.floor((span - (count - 1) * gap) / count) : 0;
 
 export const totalKeys = (counts: HotKeyCounts): number => SIDES.reduce((sum, side) => sum + counts[side], 0);
 

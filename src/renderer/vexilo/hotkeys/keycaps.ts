@@ -1,12 +1,27 @@
+import type { HotKeyCounts } from "../../../shared/vexilo/hotkeys.ts";
 import { state } from "../core/state.ts";
+import { DESIGN_CONTENT_H, DESIGN_W, type Scale } from "../ui/designGrid.ts";
 import { element } from "../ui/dom.ts";
-import { hotkeyMetrics } from "../ui/scale.ts";
+import { windowScale } from "../ui/scale.ts";
 import type { Box } from "./dialogLayouts.ts";
-import { keysInOrder, SIDES, type SideKey } from "./keyOrder.ts";
+import { isUpright, keyLength, keysInOrder, SIDES, type SideKey } from "./keyOrder.ts";
+
+/** Where the keycaps lie, in px of the tab. */
+function hotkeyMetrics({ left, right, up, down }: HotKeyCounts, { sx, sy }: Scale) {
+  const [keyW, space, leftX, margin] = [sx(40), sx(5), sx(250), sy(20)];
+  const height = sy(DESIGN_CONTENT_H) - 2 * margin;
+  const width = sx(DESIGN_W) - leftX - 3 * keyW - 2 * margin;
+  return {
+    ...{ keyW, space, leftX, rightX: sx(DESIGN_W) - keyW - sx(40), yStart: margin },
+    ...{ upX: sx(315), upY: sy(20), upH: sy(40), downX: sx(315), downY: sy(519), downH: sy(40) },
+    ...{ leftH: keyLength(height, left, space), rightH: keyLength(height, right, space) },
+    ...{ upW: keyLength(width, up, space), downW: keyLength(width, down, space) },
+  };
+}
 
 function capBox({ side, index }: SideKey, metrics: ReturnType<typeof hotkeyMetrics>): Box {
   const along = (length: number) => index * (length + metrics.space);
-  if (side === "left" || side === "right") {
+  if (isUpright(side)) {
     const h = metrics[`${side}H`];
     return { x: metrics[`${side}X`], y: metrics.yStart + along(h), w: metrics.keyW, h };
   }
@@ -31,7 +46,7 @@ export function createKeycaps(onOpen: (deviceIndex: number) => void) {
   }
 
   function renderKeys(): void {
-    const metrics = hotkeyMetrics(state.hk);
+    const metrics = hotkeyMetrics(state.hk, windowScale());
     for (const strip of strips.values()) strip.replaceChildren();
     caps = keysInOrder(state.hk).map((key, deviceIndex) => {
       const { x, y, w, h } = capBox(key, metrics);

@@ -54,9 +54,9 @@ export function joinSetup(): AdvancedPage {
     onAdvShown(page) {
       if (page === "setup") void refreshSetup();
     },
-    onTabShown(tab) {
-      // Another frame may have been chosen on the home tab meanwhile.
-      if (tab === "advanced" && state.adv === "setup" && state.connected) void refreshSetup();
+    onFrameChanged(connected) {
+      // Frames are connected on another tab, and coming back from there doesn't show the page anew.
+      if (connected && state.adv === "setup") void refreshSetup();
     },
   };
 }

@@ -71,8 +71,9 @@ export function joinSignal(): Feature {
       KeyH: () => state.more && panel.toggleFlag("fluctuate"),
     },
     testHardware: inView(test.startColumnTest),
+    // Another frame has other lamps.
+    onFrameChanged: () => void test.stopColumnTest(),
     onConnection(connected) {
-      test.onDeviceConnectionChanged(connected);
       for (const { noDevice } of [inTab, zoomed]) {
         setCaption(noDevice, "vexilo.conn.off");
         noDevice.hidden = connected;

@@ -50,7 +50,7 @@ function setUp(settings: Partial<ColumnState> = {}, traits: Partial<DeviceInfo> 
     void signal.startColumnTest();
     await passes(1 + count);
   }
-  return { signal, frame, state, column: state.column, run };
+  return { signal, frame, column: state.column, run };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -120,18 +120,10 @@ test("a stop wins over a start that is under way, and over a restart", async () 
   expect([column.running, column.series.valueX]).toEqual([false, []]);
 });
 
-test("a failed read and a change of frame each end the test", async () => {
-  const { signal, frame, state, column, run } = setUp();
+test("a failed read ends the test", async () => {
+  const { frame, column, run } = setUp();
   await run(1);
   frame.answers = false;
   await passes(1);
   expect([column.running, column.series.valueX, frame.told.at(-1)]).toEqual([false, [], "lamps true"]);
-
-  frame.answers = true;
-  await run(1);
-  signal.onDeviceConnectionChanged(true);
-  expect(column.running).toBe(true);
-  state.device = { ...state.device, path: "b" };
-  signal.onDeviceConnectionChanged(true);
-  expect(column.running).toBe(false);
 });

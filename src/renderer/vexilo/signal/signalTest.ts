@@ -30,7 +30,6 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
   let token = 0;
   let starting = false;
   let lastPrepared: Prepared | undefined;
-  let testedPath: string | undefined;
 
   async function send(request: (to: NonNullable<typeof link>) => Promise<{ ok: boolean }>) {
     return link !== undefined && state.connected && (await request(link).catch(refused)).ok;
@@ -56,7 +55,6 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
   async function startColumnTest(): Promise<boolean> {
     if (column.running || starting || !link || !state.connected) return false;
     starting = true;
-    testedPath = state.device.path;
     const own = ++token;
     const prepared = await link.prep({ showAll: column.showAll, touchEn: column.touch }).catch(refused);
     if (own !== token) return false;
@@ -102,11 +100,6 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
     translateCaption: () => void Object.assign(column, lastPrepared && captionOf(lastPrepared)),
     async restartForShowAll(): Promise<void> {
       if (column.running) await restart(showAllPauseMs);
-    },
-    onDeviceConnectionChanged(connected: boolean): void {
-      // Another frame has other lamps.
-      const isGone = !connected || state.device.path !== testedPath;
-      if (isGone && (column.running || starting)) void stopColumnTest();
     },
   };
 }

@@ -6,6 +6,7 @@
  *   stage.dispose();      // when the layer closes
  */
 import { element } from "../../src/ui/element.ts";
+import { PAGE } from "../core/palette.ts";
 import "./stage.css";
 
 export interface StageSize {
@@ -32,8 +33,6 @@ export interface StageOptions {
 }
 
 export type Stage = ReturnType<typeof createStage>;
-
-export const RGB_PAGE = "rgb(241, 248, 252)";
 
 /** Side by side in the middle of the stage; `--stage-buttons-drop` moves them down. */
 export const stageButtons = (...buttons: HTMLElement[]): HTMLElement =>
@@ -69,7 +68,7 @@ export function createStage({ paint, layout, tickMs, cross }: StageOptions, ...c
     if (isResized) Object.assign(canvas, { width, height });
     surface.save();
     if (areas && !isResized) clipTo(areas);
-    surface.fillStyle = RGB_PAGE;
+    surface.fillStyle = PAGE;
     surface.fillRect(0, 0, width, height);
     surface.scale(devicePixelRatio, devicePixelRatio);
     paint(surface, size, tick);

@@ -75,8 +75,6 @@ export function pushLayer(spec: LayerSpec): Layer {
 /** The layer that is seen in front. */
 export const topLayer = (): Layer | undefined => stack.findLast(({ spec }) => !spec.full) ?? stack.at(-1);
 
-export const popLayer = (): void => topLayer()?.close();
-
 /** One press closes the layer in front and goes no further; without a layer `otherwise` runs. */
 export function installEscape(otherwise?: () => void): void {
   const onKey = (event: KeyboardEvent) => {
