@@ -4,6 +4,7 @@ import { createHookList } from "../../../shared/hooks.ts";
 import type { BoardPage } from "../document/document.ts";
 import { currentPage, replaceDocument } from "../document/pages.ts";
 import { applyTexts, setLanguage } from "../language.ts";
+import { createFileWrites } from "../storage/fileWrites.ts";
 import { element } from "../ui/element.ts";
 import { createBoardRoster } from "../writingBoards/roster.ts";
 import { createMeetingInk } from "./boards/boardInk.ts";
@@ -147,12 +148,14 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     onSaved: applyConfig,
   });
 
-  const saveFile = createSaveFile(api, page.pdf);
+  const writes = createFileWrites();
+  const saveFile = createSaveFile(api, page.pdf, writes);
   const session = createMeetingSession({
     api,
     surface,
     finishInk,
     saveFile,
+    written: writes.done,
     restore(last) {
       replaceDocument(doc, last);
       postEdit.moved();

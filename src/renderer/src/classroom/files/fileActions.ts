@@ -1,7 +1,6 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { GridKind } from "../../../../shared/config.ts";
 import type { SaveTarget } from "../../../../shared/files.ts";
-import { withTimeout } from "../../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../../document/document.ts";
 import { maxPages } from "../../document/pages.ts";
 import { boardBox } from "../../document/zoom.ts";
@@ -9,6 +8,7 @@ import { pagesToPdf } from "../../export/pdf.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent, readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
+import { createFileWrites, type FileWrites } from "../../storage/fileWrites.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
 
@@ -32,8 +32,7 @@ export interface FileActions {
   mayDropWork(title: MessageKey): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
-  /** Settles when the file that the user has chosen is written, or has had its time; never fails. */
-  written(): Promise<void>;
+  written: FileWrites["done"];
 }
 
 type Failure = [body: MessageKey, notice: NoticeOptions];
@@ -46,15 +45,12 @@ const nothingToExport: Failure = [
   { title: "message.export_fail", mark: "warning" },
 ];
 
-/** How long the exit waits for a slow USB stick. */
-const writeLimitMs = 20_000;
-
 export function createFileActions(host: FileActionsHost): FileActions {
   const { api, doc } = host;
   let busy = false;
   /** The board file last opened or saved: the next dialog starts from it. */
   let currentFile = "";
-  let writing = Promise.resolve();
+  const writes = createFileWrites();
 
   /** Saves the board to a file that the user chooses; true when it was written. */
   async function write(): Promise<boolean> {
@@ -80,8 +76,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
     try {
       const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
       if (!target) return false;
-      writing = writeTo(target);
-      await writing;
+      await writes.during(writeTo(target));
     } catch {
       await api.cancelSave().catch(() => {});
       await notify(...failure);
@@ -147,6 +142,6 @@ export function createFileActions(host: FileActionsHost): FileActions {
     open: () => whenFree(open),
     mayDropWork,
     show,
-    written: () => withTimeout(writing, writeLimitMs).catch(() => {}),
+    written: writes.done,
   };
 }

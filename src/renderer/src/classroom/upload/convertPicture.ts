@@ -1,8 +1,8 @@
 import { type DecodedPng, pngFromUpload } from "../../export/png.ts";
 
 /**
- * More than a picture of half a 4K screen each way can show. At full size a phone's photo is 15 MB and more of the board's
- * text, and a text of over 512 MB can be neither saved nor read again.
+ * More than a picture of half a 4K screen each way can show. At full size a phone's photo is 15 MB and more of the
+ * board's text, and a text of over 512 MB can be neither saved nor read again.
  */
 const maxPixels = 3_000_000;
 

@@ -1,5 +1,6 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { MessageKey } from "../../language.ts";
+import type { FileWrites } from "../../storage/fileWrites.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 
 const tell = (body: MessageKey, options: NoticeOptions) => notify(body, { ...options, button: "dialog.ok" });
@@ -8,6 +9,7 @@ const tell = (body: MessageKey, options: NoticeOptions) => notify(body, { ...opt
 export function createSaveFile(
   api: Pick<BoardApi, "saveMeetingPdf">,
   pdf: () => Promise<Uint8Array | null>,
+  writes: FileWrites,
 ): () => Promise<boolean> {
   let busy = false;
 
@@ -15,12 +17,11 @@ export function createSaveFile(
     if (busy) return false;
     busy = true;
     try {
-      const bytes = await pdf();
-      if (!bytes) {
+      const path = await writes.during(pdf().then((bytes) => bytes && api.saveMeetingPdf(bytes)));
+      if (path === null) {
         await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
         return false;
       }
-      const path = await api.saveMeetingPdf(bytes);
       await tell("message.record_complete_path", {
         title: "message.save_success_title",
         mark: "success",

@@ -15,6 +15,8 @@ export interface SessionHost {
   finishInk(): void;
   /** Answers whether the PDF was written. */
   saveFile(): Promise<boolean>;
+  /** Settles when no PDF is on its way into the share folder any more. */
+  written(): Promise<unknown>;
   /** Puts this on the board. */
   restore(last: BoardDocument): void;
   beforeQuit(): void;
@@ -53,7 +55,10 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     canvas: stage,
     pageCap: maxMeetingPages,
     work: () => doc,
-    beforeExit: async () => host.finishInk(),
+    async beforeExit() {
+      await host.written();
+      host.finishInk();
+    },
     mayLoseWork: () => askToSave("message.save_fail_title", host.saveFile),
     beforeQuit: async () => host.beforeQuit(),
   });
