@@ -1,3 +1,5 @@
+import type { Size } from "../shared/size.ts";
+
 // What the scripts of the pages for phones have in common. They run on plain http, in browsers of some years ago.
 
 export const part = <Part extends HTMLElement = HTMLElement>(id: string) =>
@@ -22,11 +24,6 @@ export function onViewportChange(listener: () => void): void {
   window.addEventListener("resize", listener);
   window.addEventListener("orientationchange", listener);
   window.visualViewport?.addEventListener("resize", listener);
-}
-
-export interface Size {
-  width: number;
-  height: number;
 }
 
 /** Has the stage fill an area, as it is or turned a quarter clockwise, and answers the stage's own size. */

@@ -1,6 +1,8 @@
+import { clamp } from "./clamp.ts";
+
 /** Colours as unsigned 32-bit numbers, alpha in the top byte. */
 
-const byte = (value: number) => Math.min(255, Math.max(0, Math.round(value)));
+const byte = (value: number) => clamp(Math.round(value), 0, 255);
 
 export const argb = (alpha: number, red: number, green: number, blue: number): number =>
   ((byte(alpha) << 24) | (byte(red) << 16) | (byte(green) << 8) | byte(blue)) >>> 0;

@@ -92,7 +92,7 @@ test("a thumbnail fits the whole board into its box and shows the slide as soon 
 test("pictures from outside become PNGs; anything else is refused", async () => {
   const converted = await source.page.evaluate(async () => {
     const { pngFromUpload } =
-      await load<typeof import("../../src/renderer/src/export/png.ts")>("/src/export/png.ts");
+      await load<typeof import("../../src/renderer/src/document/png.ts")>("/src/document/png.ts");
     const canvas = document.createElement("canvas");
     canvas.width = 30;
     canvas.height = 20;

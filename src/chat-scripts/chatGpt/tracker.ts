@@ -1,6 +1,7 @@
 // The turn tracker, which stays in the page: sends what the host has pasted, and notices what the person does.
 
 import type { ChatGptDraft, ChatGptSendResult, ImageWishes } from "../../shared/chatScripts.ts";
+import { wait } from "../../shared/wait.ts";
 import { inputText, normalized, sourceOf } from "../elements.ts";
 import { markup } from "./markup.ts";
 import {
@@ -37,8 +38,6 @@ const uploadMs = 15_000;
 /** The page enables Send for a moment between a paste and its upload. */
 const steadyMs = 250;
 const confirmMs = 5000;
-
-const nextPoll = () => new Promise((resolve) => setTimeout(resolve, pollMs));
 
 function sendState({ form, oldImages, oldSources }: SendRequest) {
   const added = attachmentPreviews(form).filter(
@@ -92,7 +91,7 @@ export function createTracker() {
     } finally {
       autoButton = null;
     }
-    for (const end = performance.now() + confirmMs; performance.now() < end; await nextPoll()) {
+    for (const end = performance.now() + confirmMs; performance.now() < end; await wait(pollMs)) {
       const { list } = tracking.sync();
       if (tracking.attempt() !== attempt) break;
       if (attempt.sawGenerating || list?.some(({ key }) => !attempt.baseline.has(key))) {
@@ -187,7 +186,7 @@ export function createTracker() {
       const request = sendRequest;
       if (request?.id !== id) return { status: "cancelled" };
       let readySince: number | null = null;
-      for (const end = performance.now() + uploadMs; ; await nextPoll()) {
+      for (const end = performance.now() + uploadMs; ; await wait(pollMs)) {
         const result = obstacle(request);
         if (result) return result;
         const { button, ...state } = sendState(request);

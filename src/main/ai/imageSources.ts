@@ -1,6 +1,5 @@
 import { maxReplyImages } from "../../shared/chatScripts.ts";
-import { isRecord } from "../files/readJson.ts";
-import { asList, asText } from "./requests.ts";
+import { asList, asText, isRecord } from "../../shared/json.ts";
 
 /** A picture of a reply before it is fetched. */
 export interface ReplyImageSource {

@@ -1,10 +1,10 @@
 import { copyFile } from "node:fs/promises";
 import type { AiCustomModel } from "../../shared/ai.ts";
+import { asText, isRecord } from "../../shared/json.ts";
 import { builtInAiUrl } from "../config/aiPortal.ts";
-import { isRecord, readJson } from "../files/readJson.ts";
+import { readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
 import { isWebAddress } from "./addresses.ts";
-import { asText } from "./requests.ts";
 
 const longestName = 10;
 

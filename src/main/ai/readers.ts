@@ -1,9 +1,10 @@
 import type { ImageWishes } from "../../shared/chatScripts.ts";
+import { asText } from "../../shared/json.ts";
 import { chatServices } from "../config/chatServices.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { imageEntries, type ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
-import { asRecord, asText } from "./requests.ts";
+import { asRecord } from "./requests.ts";
 
 // One reader of the latest reply for each kind of chat page.
 

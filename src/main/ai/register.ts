@@ -4,6 +4,7 @@ import type { AiCatalog } from "../../shared/ai.ts";
 import type { RequestChannel } from "../../shared/channelKinds.ts";
 import { channels } from "../../shared/channels.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { asText } from "../../shared/json.ts";
 import { answer, answerPage, push } from "../channels.ts";
 import { addressInUse } from "../config/chatServices.ts";
 import { windowIcon } from "../icons.ts";
@@ -15,7 +16,6 @@ import { createClassroomFlows } from "./classroom.ts";
 import { createMeetingFlows } from "./meeting.ts";
 import { createPublisher } from "./publisher.ts";
 import {
-  asText,
   readAsk,
   readCopy,
   readCustom,

@@ -8,7 +8,7 @@ import type {
   AiTranscribeRequest,
 } from "../../shared/ai.ts";
 import { maxReplyImages } from "../../shared/chatScripts.ts";
-import { isRecord, type JsonRecord } from "../files/readJson.ts";
+import { asList, asText, isRecord, type JsonRecord } from "../../shared/json.ts";
 
 // What pages send, checked. Each reader answers null for what it refuses.
 
@@ -27,8 +27,6 @@ export function asRecord(value: unknown): JsonRecord {
   }
 }
 
-export const asText = (value: unknown): string => (typeof value === "string" ? value : "");
-export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const clip = (value: unknown) => asText(value).slice(0, 500);
 
 const optionalCopy = ["generating", "unconfirmed", "partial", "sendNotReady", "sendUnconfirmed"] as const;

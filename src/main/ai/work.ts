@@ -1,3 +1,5 @@
+import { wait } from "../../shared/wait.ts";
+
 /** Whether a flow is still wanted; it asks again after every step that it waited for. */
 export type Wanted = () => boolean;
 
@@ -13,7 +15,7 @@ const sliceMs = 100;
 export async function hold(ms: number, wanted: Wanted): Promise<boolean> {
   const end = performance.now() + ms;
   for (let left = ms; left > 0 && wanted(); left = end - performance.now()) {
-    await new Promise((resolve) => setTimeout(resolve, Math.min(left, sliceMs)));
+    await wait(Math.min(left, sliceMs));
   }
   return wanted();
 }

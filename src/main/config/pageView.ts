@@ -1,7 +1,7 @@
 import { argbToCss, parseHexArgb } from "../../shared/argb.ts";
 import type { AppConfig, GridKind } from "../../shared/config.ts";
+import type { JsonRecord } from "../../shared/json.ts";
 import { normalizeLanguageCode } from "../../shared/languages.ts";
-import type { JsonRecord } from "../files/readJson.ts";
 import type { StoredConfig } from "./stored.ts";
 import {
   argbToHex,

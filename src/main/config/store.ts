@@ -1,6 +1,7 @@
 import type { AppConfig } from "../../shared/config.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { isRecord, readJson } from "../files/readJson.ts";
+import { isRecord } from "../../shared/json.ts";
+import { readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
 import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
 import { applyPatch, toPageConfig } from "./pageView.ts";

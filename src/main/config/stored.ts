@@ -1,6 +1,6 @@
 import { parseHexArgb } from "../../shared/argb.ts";
+import type { JsonRecord } from "../../shared/json.ts";
 import { normalizeLanguageCode } from "../../shared/languages.ts";
-import type { JsonRecord } from "../files/readJson.ts";
 import { chatServices } from "./chatServices.ts";
 import { clampRadius, snapHighlighterWidth, snapPenWidth } from "./values.ts";
 

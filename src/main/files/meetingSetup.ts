@@ -1,14 +1,14 @@
+import { clamp } from "../../shared/clamp.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { isRecord, type JsonRecord, readJson } from "./readJson.ts";
+import { isRecord, type JsonRecord } from "../../shared/json.ts";
+import { readJson } from "./readJson.ts";
 import { replaceFile } from "./replaceFile.ts";
 
 const widthMin = 280;
 const widthMax = 480;
 
 const clampWidth = (width: unknown): number =>
-  typeof width === "number" && width > 0
-    ? Math.min(widthMax, Math.max(widthMin, Math.round(width)))
-    : widthMin;
+  typeof width === "number" && width > 0 ? clamp(Math.round(width), widthMin, widthMax) : widthMin;
 
 /** The meeting page's own layout, kept beside the keys that other versions left in the file. */
 export function createMeetingSetup(path: string) {

@@ -1,7 +1,8 @@
 import { rm, stat } from "node:fs/promises";
 import type { SessionSnapshot } from "../../shared/files.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { isRecord, readJson } from "./readJson.ts";
+import { isRecord } from "../../shared/json.ts";
+import { readJson } from "./readJson.ts";
 import { replaceFile } from "./replaceFile.ts";
 
 const pageIndex = (index: unknown): number =>

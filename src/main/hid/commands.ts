@@ -1,5 +1,5 @@
 import { type BoardLink, repliesTo } from "./link.ts";
-import { reportLength } from "./parser.ts";
+import { reportLength, u16 } from "./parser.ts";
 
 export function blankCommand(group: number, sub: number): Buffer {
   const command = Buffer.alloc(reportLength);
@@ -40,8 +40,6 @@ export async function ask(link: BoardLink, command: Buffer): Promise<Uint8Array 
   const reply = await link.transact(command);
   return reply && repliesTo(command, reply) ? reply : null;
 }
-
-const u16 = (reply: Uint8Array, at: number) => reply[at]! | (reply[at + 1]! << 8);
 
 export function parseDesc(reply: Uint8Array): string {
   const text = reply.subarray(5, 5 + reply[3]!);

@@ -35,7 +35,7 @@ interface OutlineAssembly {
 const drop: ParsedReport = { kind: "drop" };
 const pending: ParsedReport = { kind: "pending" };
 
-const u16 = (report: Uint8Array, at: number) => report[at]! | (report[at + 1]! << 8);
+export const u16 = (report: Uint8Array, at: number) => report[at]! | (report[at + 1]! << 8);
 
 const groupsWithoutId = new Set([0xa9, 0xa8, 0xa5, 0xa3, 0xfe]);
 

@@ -6,6 +6,7 @@ import type {
   EraserHull,
 } from "../../shared/boards.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { wait } from "../../shared/wait.ts";
 import {
   activeAreaCommand,
   activeAreaSize,
@@ -275,7 +276,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     const paths = await listing.presentPaths();
     const changed = signature(paths) !== knownPaths;
     if (!changed && !shown.some(needsRetry)) return;
-    await new Promise((resolve) => setTimeout(resolve, settleMs));
+    await wait(settleMs);
     publishBoards(await enqueue(changed ? scanBoards : reopenBroken));
   }
 

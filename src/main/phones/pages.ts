@@ -12,6 +12,7 @@ import lanViewer from "../../phone-pages/viewer/lan.ts?bundled";
 import viewerStyle from "../../phone-pages/viewer/viewer.css?bundled";
 import viewerMarkup from "../../phone-pages/viewer/viewer.html?raw";
 import type { ShareMode } from "../../shared/config.ts";
+import { asText } from "../../shared/json.ts";
 import {
   fillFields,
   signPageTexts,
@@ -20,7 +21,7 @@ import {
   viewerTexts,
 } from "../../shared/phone.ts";
 import { directionOf, fillPage, pageLanguage } from "./fillPage.ts";
-import { asText, field, textField } from "./looseFields.ts";
+import { field, textField } from "./looseFields.ts";
 
 const copyOf = <Field extends string>(table: Record<Field, string>, copy: unknown) =>
   fillFields(table, (_key, name) => asText(field(copy, name)));

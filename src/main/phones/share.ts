@@ -1,10 +1,10 @@
 import { rm } from "node:fs/promises";
 import { basename, resolve } from "node:path";
 import type { ShareMode } from "../../shared/config.ts";
+import { asText } from "../../shared/json.ts";
 import type { LinkFailure, LinkResult } from "../../shared/phone.ts";
 import { replaceFile } from "../files/replaceFile.ts";
 import { openLan } from "./lan.ts";
-import { asText } from "./looseFields.ts";
 import { createOneLink, type Link, type OpenLink } from "./oneLink.ts";
 import type { Places } from "./places.ts";
 import { rawServer } from "./rawHttp.ts";

@@ -2,6 +2,7 @@ import type { IncomingMessage } from "node:http";
 import { json } from "node:stream/consumers";
 import { setTimeout as pause } from "node:timers/promises";
 import type { ShareMode } from "../../shared/config.ts";
+import { isRecord } from "../../shared/json.ts";
 import {
   type LinkFailure,
   type LinkResult,
@@ -9,7 +10,6 @@ import {
   type SignPageCopy,
   withLang,
 } from "../../shared/phone.ts";
-import { isRecord } from "../files/readJson.ts";
 import { openLan, patientServer } from "./lan.ts";
 import { htmlType, jsonType, mediaType, plainType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";

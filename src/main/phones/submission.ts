@@ -1,5 +1,5 @@
+import { isRecord } from "../../shared/json.ts";
 import { isClientId, type SignInk, type SignPoint } from "../../shared/phone.ts";
-import { isRecord } from "../files/readJson.ts";
 import { field, listField, textField } from "./looseFields.ts";
 
 const maxStrokes = 80;

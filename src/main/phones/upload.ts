@@ -1,12 +1,12 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { isRecord } from "../../shared/json.ts";
 import {
   type LinkResult,
   type UploadItem,
   type UploadPageCopy,
   uploadPageTexts,
 } from "../../shared/phone.ts";
-import { isRecord } from "../files/readJson.ts";
 import { imageOk } from "./imageTest.ts";
 import { type LanServer, openLan } from "./lan.ts";
 import { htmlType, jsonType, plainType } from "./mediaTypes.ts";

@@ -1,5 +1,5 @@
+import { isRecord } from "../../shared/json.ts";
 import type { DeviceReport, DeviceState } from "../../shared/vexilo/device.ts";
-import { isRecord } from "../files/readJson.ts";
 import { actionOf, notConnected, unknownAction } from "./device/actions.ts";
 import { createCapture, getDustStatus } from "./device/analysis.ts";
 import { calibActions, getDeviceCalPage } from "./device/calibration.ts";

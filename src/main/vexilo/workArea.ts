@@ -1,4 +1,5 @@
 import type { Rectangle, Size } from "electron";
+import { clamp } from "../../shared/clamp.ts";
 
 /** Window managers add borders and round sizes. */
 const slack = 8;
@@ -8,8 +9,8 @@ export const fillsWorkArea = (bounds: Rectangle, workArea: Rectangle): boolean =
 
 /** The size that the window had last, or else one that leaves some of the desktop to be seen. */
 export function centredIn(workArea: Rectangle, size: Size | null): Rectangle {
-  const width = size?.width ?? Math.min(1100, Math.max(900, workArea.width - 160));
-  const height = size?.height ?? Math.min(760, Math.max(640, workArea.height - 120));
+  const width = size?.width ?? clamp(workArea.width - 160, 900, 1100);
+  const height = size?.height ?? clamp(workArea.height - 120, 640, 760);
   return {
     x: workArea.x + Math.max(0, Math.round((workArea.width - width) / 2)),
     y: workArea.y + Math.max(0, Math.round((workArea.height - height) / 2)),

@@ -1,4 +1,5 @@
-import { drawLine, onViewportChange, type Point, part, placeStage, type Size, sizeCanvas } from "../page.ts";
+import type { Size } from "../../shared/size.ts";
+import { drawLine, onViewportChange, type Point, part, placeStage, sizeCanvas } from "../page.ts";
 
 const color = "#2A2E32";
 const lineWidth = 2.4;

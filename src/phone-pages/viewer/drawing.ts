@@ -1,3 +1,4 @@
+import { clamp } from "../../shared/clamp.ts";
 import type { ContactsPacket, StrokePacket, StylePacket } from "../../shared/phone.ts";
 import { type Point, part, placeStage, sizeCanvas } from "../page.ts";
 import { type Contacts, drawContacts, drawStroke } from "./ink.ts";
@@ -31,7 +32,7 @@ export function createDrawing() {
   function showEraser(at: Point | undefined): void {
     marker.hidden = !at;
     if (!at) return;
-    const scale = Math.min(1, Math.max(0.38, reference(view.paper) / 450));
+    const scale = clamp(reference(view.paper) / 450, 0.38, 1);
     marker.style.transform = `translate(${at.x}px, ${at.y}px) translate(-50%, -50%) scale(${scale})`;
   }
 

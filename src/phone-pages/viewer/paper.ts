@@ -1,4 +1,5 @@
-import type { Point, Size } from "../page.ts";
+import type { Size } from "../../shared/size.ts";
+import type { Point } from "../page.ts";
 
 /** Where the board lies on the stage. */
 export interface Paper extends Size {

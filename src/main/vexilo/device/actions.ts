@@ -1,6 +1,6 @@
+import { isRecord } from "../../../shared/json.ts";
 import type { Actions } from "../../../shared/vexilo/channels.ts";
 import type { DeviceInfo } from "../../../shared/vexilo/device.ts";
-import { isRecord } from "../../files/readJson.ts";
 import type { CommandLink } from "./link.ts";
 
 /** Carries out each action of a table. A page may leave out any field of a payload. */

@@ -1,8 +1,8 @@
 // Aids for development, switched on by the environment or by a file, and looked up anew at every use.
 
 import { readFileSync } from "node:fs";
+import { isRecord, type JsonRecord } from "../../../shared/json.ts";
 import { devFlagsFile } from "../../appFiles.ts";
-import { isRecord, type JsonRecord } from "../../files/readJson.ts";
 
 function readDevFlags(): JsonRecord {
   try {

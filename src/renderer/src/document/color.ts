@@ -1,4 +1,5 @@
 import { argb, argbToCss, argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../../shared/argb.ts";
+import { clamp } from "../../../shared/clamp.ts";
 
 /**
  * Eight-digit colours come in two readings, and both are meant: settings and swatches write the alpha first
@@ -59,7 +60,7 @@ export function sameColor(one: string, other: string): boolean {
 export function mixTowardWhite(color: string, share: number): string {
   const rgb = color.trim().length === 7 ? parseColor(color) : undefined;
   if (!rgb) return color;
-  const part = Math.min(1, Math.max(0, share));
+  const part = clamp(share, 0, 1);
   const mix = (channel: number) => channel + (255 - channel) * part;
   return argbToOpaqueCss(argb(255, mix(rgb.r), mix(rgb.g), mix(rgb.b)));
 }

@@ -1,6 +1,7 @@
-import { blobFromBase64, rawBase64 } from "../export/png.ts";
+import { clamp } from "../../../shared/clamp.ts";
 import type { BoardPage, PageImage, Point } from "./document.ts";
 import { createImageCache, type Sizes } from "./imageCache.ts";
+import { blobFromBase64, rawBase64 } from "./png.ts";
 import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
 import type { Surface } from "./zoom.ts";
 
@@ -114,7 +115,7 @@ export function scaleImages(start: readonly PageImage[], scale: number, anchor: 
       Math.max(floor, minSide / Math.max(0.01, width), minSide / Math.max(0.01, height)),
     minScale,
   );
-  const factor = Math.min(maxScale, Math.max(scale, least));
+  const factor = clamp(scale, least, maxScale);
   return start.map((image) => scaleBox(image, factor, anchor));
 }
 

@@ -49,7 +49,7 @@ function textMinScale(items: readonly PageText[]): number {
 
 /** The texts anew, scaled about the anchor from what they were when the gesture began. */
 export function scaleTexts(start: readonly PageText[], scale: number, anchor: Point): PageText[] {
-  const factor = Math.min(maxScale, Math.max(scale, textMinScale(start)));
+  const factor = clamp(scale, textMinScale(start), maxScale);
   return start.map((item) => ({
     ...scaleBox(item, factor, anchor),
     fontSize: Math.max(minFont, drawnFontSize(item) * factor),

@@ -10,6 +10,7 @@ export const minus = (a: Point, b: Point): Point => at(a.x - b.x, a.y - b.y);
 export const times = ({ x, y }: Point, factor: number): Point => at(x * factor, y * factor);
 export const dot = (a: Point, b: Point): number => a.x * b.x + a.y * b.y;
 export const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y);
+export const squaredDistance = (a: Point, b: Point): number => (a.x - b.x) ** 2 + (a.y - b.y) ** 2;
 
 /** The point so far from another in a direction of length 1. */
 export const advance = (from: Point, way: Point, length: number): Point => plus(from, times(way, length));

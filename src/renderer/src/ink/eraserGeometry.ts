@@ -1,5 +1,7 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Point, Stroke } from "../document/document.ts";
 import { turnPoint } from "../document/rotatedBox.ts";
+import { distance } from "../document/vector.ts";
 import { grow, inkBox, overlap } from "./inkBox.ts";
 import { paintedInkWidth } from "./width.ts";
 
@@ -17,12 +19,12 @@ const parallel = 1e-10;
 
 /** How far apart the positions of an eraser may lie without leaving ink between them. */
 export function wayStep(radius: number): number {
-  return Math.min(22, Math.max(4, radius * 0.38));
+  return clamp(radius * 0.38, 4, 22);
 }
 
 /** The positions of an eraser on its way to a new one, without the old one. */
 export function eraserWay(from: Point, to: Point, step: number): Point[] {
-  const count = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / step));
+  const count = Math.max(1, Math.ceil(distance(to, from) / step));
   return Array.from({ length: count }, (_, index) => {
     const share = (index + 1) / count;
     return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
@@ -102,7 +104,7 @@ export function distSq(point: Point, a: Point, b: Point): number {
   const dy = b.y - a.y;
   const length = dx * dx + dy * dy;
   const along = length < 1e-10 ? 0 : ((point.x - a.x) * dx + (point.y - a.y) * dy) / length;
-  const t = Math.min(1, Math.max(0, along));
+  const t = clamp(along, 0, 1);
   return (point.x - a.x - t * dx) ** 2 + (point.y - a.y - t * dy) ** 2;
 }
 
@@ -112,7 +114,7 @@ function upright(point: Point, mark: EraserMark): Point {
 }
 
 function insideOriented(point: Point, mark: EraserMark, half: number): boolean {
-  if (mark.circle) return Math.hypot(point.x - mark.x, point.y - mark.y) <= mark.w / 2 + half;
+  if (mark.circle) return distance(point, mark) <= mark.w / 2 + half;
   const { x, y } = upright(point, mark);
   return Math.abs(x - mark.x) <= mark.w / 2 + half && Math.abs(y - mark.y) <= mark.h / 2 + half;
 }

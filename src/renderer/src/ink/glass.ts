@@ -1,6 +1,8 @@
+import { clamp } from "../../../shared/clamp.ts";
 import { mixTowardWhite } from "../document/color.ts";
 import type { Point, Stroke } from "../document/document.ts";
 import { pointBounds } from "../document/rotatedBox.ts";
+import { distance } from "../document/vector.ts";
 import type { Surface } from "../document/zoom.ts";
 import { grow } from "./inkBox.ts";
 import { type Nib, nibsAlong, traceOutline } from "./outline.ts";
@@ -84,7 +86,7 @@ export function sliceAt({ x, y }: Point): number {
 /** The share of white after a length counted in noise cells. */
 function whiteAt(cells: number, slice: number): number {
   const light = 0.65 * noise(cells, slice) + 0.35 * noise(2 * cells + 17, slice + 8);
-  return grooveWhite * (0.5 + 0.5 * Math.min(1, Math.max(-1, 1.9 * light)));
+  return grooveWhite * (0.5 + 0.5 * clamp(1.9 * light, -1, 1));
 }
 
 /** The groove's shade at each point, 0 for the pure colour to the last for the most white. */
@@ -92,7 +94,7 @@ export function grooveShades(points: readonly Point[], cellLength: number, slice
   let length = 0;
   const whites = points.map((point, index) => {
     const previous = points[index - 1] ?? point;
-    length += Math.hypot(point.x - previous.x, point.y - previous.y);
+    length += distance(point, previous);
     return whiteAt(length / cellLength, slice);
   });
   return whites.map((white, index) => {

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Point, Stroke, StrokePoint } from "../document/document.ts";
 import type { InkWidth } from "./width.ts";
 
@@ -65,7 +66,7 @@ function legBetween(from: Nib, to: Nib): Leg {
   const x = (to.x - from.x) / length;
   const y = (to.y - from.y) / length;
   // Where one nib covers the other, both edges lie on the line through them.
-  const along = Math.min(1, Math.max(-1, (from.radius - to.radius) / length));
+  const along = clamp((from.radius - to.radius) / length, -1, 1);
   const across = Math.sqrt(1 - along * along);
   return {
     x,
@@ -132,7 +133,7 @@ function smoothWay(nibs: readonly Nib[], first: number, last: number): Nib[] {
 }
 
 function longestArc(radius: number): number {
-  return Math.min(longestStep, Math.max(shortestStep, Math.sqrt((8 * tolerance) / radius)));
+  return clamp(Math.sqrt((8 * tolerance) / radius), shortestStep, longestStep);
 }
 
 /** The offset is in radii. */

@@ -1,4 +1,6 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Point, StrokePoint } from "../document/document.ts";
+import { squaredDistance } from "../document/vector.ts";
 
 /** Distance in dip that the points of one curve piece are aimed to lie apart. */
 const minStepPx = 10;
@@ -174,13 +176,9 @@ function taperPressure(offsetFromTip: number, pressure: number): number {
 }
 
 function unitPressure(pressure: number): number {
-  return Number.isFinite(pressure) ? Math.min(1, Math.max(0, pressure)) : 0.5;
+  return Number.isFinite(pressure) ? clamp(pressure, 0, 1) : 0.5;
 }
 
 function midpoint(a: StrokePoint, b: StrokePoint): StrokePoint {
   return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2, pressure: (a.pressure + b.pressure) / 2 };
-}
-
-function squaredDistance(a: Point, b: Point): number {
-  return (a.x - b.x) ** 2 + (a.y - b.y) ** 2;
 }

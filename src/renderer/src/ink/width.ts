@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Stroke, StrokePoint } from "../document/document.ts";
 import { boardZoomScale } from "../document/zoom.ts";
 
@@ -24,7 +25,7 @@ export const inkWidth: InkWidth = (stroke, { pressure, width = 0 }) => {
 /** The width on the board and for its erasers: ink looks as thick on a zoomed board as on a plain one. */
 export const paintedInkWidth: InkWidth = (stroke, point) => inkWidth(stroke, point) / boardZoomScale();
 
-const clampPressure = (pressure: number) => Math.min(1, Math.max(0, pressure));
+const clampPressure = (pressure: number) => clamp(pressure, 0, 1);
 
 export const penLevel = (size: number): number => (size === 4 || size === 6 ? size : 2);
 
@@ -41,7 +42,7 @@ export function highlighterWidth(size: number): number {
 /** How much larger ink is on this canvas than on the reference canvas. */
 export function meetingLayoutScale(width: number, height: number): number {
   if (width < 1 || height < 1) return 1;
-  return Math.min(3, Math.max(0.5, Math.sqrt((width / referenceWidth) * (height / referenceHeight))));
+  return clamp(Math.sqrt((width / referenceWidth) * (height / referenceHeight)), 0.5, 3);
 }
 
 export function meetingPenWidth(width: number, height: number): number {

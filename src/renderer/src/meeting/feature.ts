@@ -7,8 +7,9 @@
  */
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { ShareMode } from "../../../shared/config.ts";
+import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument, BoardPage, Stroke } from "../document/document.ts";
-import type { Size, StrokesChange } from "./paper.ts";
+import type { StrokesChange } from "./paper.ts";
 
 /**
  * What a feature can stand behind: buttons of the toolbar and its menu, the chip of the settings sheet, and the

@@ -4,12 +4,6 @@ import type { BoardDocument, BoardPage, Stroke } from "../document/document.ts";
 export const meetingPaper = "#d4e6e8";
 export const maxMeetingPages = 50;
 
-/** In dip. */
-export interface Size {
-  width: number;
-  height: number;
-}
-
 /** The last page, the only one that the boards write on. All before it are history pages. */
 export const livePage = (doc: BoardDocument): BoardPage => doc.pages.at(-1)!;
 

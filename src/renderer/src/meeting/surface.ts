@@ -1,10 +1,10 @@
+import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument, Stroke } from "../document/document.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { boardBox } from "../document/zoom.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
 import { createPenTool } from "../ink/penTool.ts";
 import { type BoardView, createView } from "../ink/view.ts";
-import type { Size } from "./paper.ts";
 
 /** The document with the layers that show it. */
 export interface MeetingSurface {

@@ -5,10 +5,10 @@
  */
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { SessionSnapshot } from "../../../shared/files.ts";
+import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { sameValue } from "../document/pages.ts";
 import { boardBox } from "../document/zoom.ts";
-import type { Size } from "./boardFile/format.ts";
 import { documentHasContent, fileParts, readQuillet } from "./boardFile/index.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
 

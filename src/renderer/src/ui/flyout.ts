@@ -7,6 +7,9 @@
 import { iconButton } from "./controls.ts";
 import { holdEscape } from "./escape.ts";
 import "./flyout.css";
+import { clamp } from "../../../shared/clamp.ts";
+import type { Size } from "../../../shared/size.ts";
+import { keepWithin } from "./place.ts";
 import { pointerDrag } from "./pointerDrag.ts";
 import { onPressOutside } from "./pressOutside.ts";
 
@@ -164,11 +167,6 @@ export interface Position {
   top: number;
 }
 
-export interface Size {
-  width: number;
-  height: number;
-}
-
 const windowSize = (): Size => ({ width: window.innerWidth, height: window.innerHeight });
 
 /** The place of a box of this size above the anchor, below it where there is no room above, and inside the window. */
@@ -183,7 +181,7 @@ function placeAbove(
     middle: (anchor.left + anchor.right - size.width) / 2,
     right: anchor.right - size.width,
   }[align];
-  const left = Math.min(Math.max(wished, margin), room.width - size.width - margin);
+  const left = clamp(wished, margin, room.width - size.width - margin);
   const above = anchor.top - gap - size.height;
   const below = anchor.bottom + gap;
   const top = above < 0 && below + size.height <= room.height ? below : above;
@@ -192,7 +190,7 @@ function placeAbove(
 
 function keepInside({ left, top }: Position, size: Size, room: Size): Position {
   return {
-    left: Math.max(0, Math.min(left, room.width - size.width)),
-    top: Math.max(0, Math.min(top, room.height - size.height)),
+    left: keepWithin(left, size.width, room.width),
+    top: keepWithin(top, size.height, room.height),
   };
 }

@@ -9,6 +9,8 @@ import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
 import { keepFocus } from "./focus.ts";
 import "./languagePicker.css";
+import { clamp } from "../../../shared/clamp.ts";
+import { keepWithin } from "./place.ts";
 import { onPressOutside } from "./pressOutside.ts";
 
 export interface LanguagePickerOptions {
@@ -24,7 +26,7 @@ export interface LanguagePicker {
 }
 
 export function createLanguagePicker(initial: string, options: LanguagePickerOptions = {}): LanguagePicker {
-  const columns = Math.min(4, Math.max(2, options.columns ?? 4));
+  const columns = clamp(options.columns ?? 4, 2, 4);
   const trigger = element("button", {
     type: "button",
     class: "lang-picker-trigger",
@@ -110,7 +112,7 @@ export function createLanguagePicker(initial: string, options: LanguagePickerOpt
     let top = button.bottom + gap;
     if (top > lowest) top = above >= margin ? above : Math.max(margin, lowest);
     list.style.top = `${top}px`;
-    list.style.left = `${Math.max(margin, Math.min(button.left, window.innerWidth - width - margin))}px`;
+    list.style.left = `${keepWithin(button.left, width, window.innerWidth, margin)}px`;
   }
 
   trigger.addEventListener("click", (event) => {

@@ -3,6 +3,8 @@
  *   const collect = createPageCollect(layer);
  *   collect.fly(picture, { x, y, w, h }, thumbnailBox, uncoverThumbnail);
  */
+
+import { clamp } from "../../../shared/clamp.ts";
 import { element } from "./element.ts";
 import "./pageCollect.css";
 
@@ -125,7 +127,7 @@ function paintFlight(
 
 /** About one strip for every 8 px of the picture. */
 export function stripCount(pictureWidth: number): number {
-  return Math.min(120, Math.max(24, Math.floor(pictureWidth / 8)));
+  return clamp(Math.floor(pictureWidth / 8), 24, 120);
 }
 
 export interface FlightColumn {
@@ -164,6 +166,6 @@ export function flightColumns(
 
 /** 0 below 0, 1 above 1, and a soft start and end between. */
 function smoothstep(t: number): number {
-  const inside = Math.min(1, Math.max(0, t));
+  const inside = clamp(t, 0, 1);
   return inside * inside * (3 - 2 * inside);
 }

@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Point } from "../document/document.ts";
 import { radians } from "../document/rotatedBox.ts";
 import { type MeasuredRect, polygonExtents } from "./hullGeometry.ts";
@@ -45,7 +46,7 @@ export function followAngle(track: AngleTrack, measured: number): void {
   track.turnRun = sign === 0 ? 0 : sign === track.turnSign ? track.turnRun + 1 : 1;
   track.turnSign = sign;
   const step = track.turnRun >= 2 ? turningStep : firstStep;
-  track.angle += Math.min(step, Math.max(-step, delta));
+  track.angle += clamp(delta, -step, step);
 }
 
 /** The angle to show, free of the outline's jitter. */

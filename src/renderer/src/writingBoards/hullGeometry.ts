@@ -1,4 +1,5 @@
 import type { Point } from "../document/document.ts";
+import { distance } from "../document/vector.ts";
 
 /** Vertices closer than this in both directions are one. */
 const sameVertex = 0.5;
@@ -96,7 +97,7 @@ export function tryMinAreaRect(hull: readonly Point[]): MeasuredRect | undefined
   if (hull.length < 3) return undefined;
   let best: Omit<MeasuredRect, "fill"> | undefined;
   for (const [from, to] of edges(hull)) {
-    const length = Math.hypot(to.x - from.x, to.y - from.y);
+    const length = distance(to, from);
     if (length < shortestEdge) continue;
     const cos = (to.x - from.x) / length;
     const sin = (to.y - from.y) / length;

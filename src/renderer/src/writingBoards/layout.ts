@@ -1,3 +1,4 @@
+import { clamp } from "../../../shared/clamp.ts";
 import type { Point } from "../document/document.ts";
 import type { MessageKey } from "../language.ts";
 
@@ -107,7 +108,7 @@ export function contentRect(
 
 /** Maps a point of the board, 0 to 1, into its rectangle on the canvas; a point outside lands on the edge. */
 export function mapInto({ x, y, w, h }: SlotRect, nx: number, ny: number): Point {
-  return { x: x + Math.min(1, Math.max(0, nx)) * w, y: y + Math.min(1, Math.max(0, ny)) * h };
+  return { x: x + clamp(nx, 0, 1) * w, y: y + clamp(ny, 0, 1) * h };
 }
 
 /** Cross projection shows the left board on the right half and the other way round. */

@@ -1,4 +1,5 @@
 import type { FirmwareStatus } from "../../../shared/vexilo/firmware.ts";
+import { wait } from "../../../shared/wait.ts";
 import { isResting } from "./steps.ts";
 
 const pollMs = 50;
@@ -21,7 +22,7 @@ export function createFollower(askStatus: Request, show: (status: FirmwareStatus
         if (current !== turn) return;
         if (status && isResting(status)) current = null;
         if (status) show(status);
-        if (current) await new Promise((resume) => setTimeout(resume, pollMs));
+        if (current) await wait(pollMs);
       }
     },
   };

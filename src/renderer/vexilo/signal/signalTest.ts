@@ -1,4 +1,5 @@
 import type { VexiloApi } from "../../../shared/vexilo/channels.ts";
+import { wait } from "../../../shared/wait.ts";
 import { emptyColumnSeries, NO_VERDICT } from "../core/columnState.ts";
 import type { state as pageState } from "../core/state.ts";
 import { captionOf, frameFields, type Prepared } from "./frameFields.ts";
@@ -20,7 +21,6 @@ const idlePassMs = 10;
 /** The frame needs a moment to leave one ShowAll mode for the other. */
 const showAllPauseMs = 500;
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const refused = () => ({ ok: false }) as const;
 
 /** Reads the frame's lamps pass after pass, as fast as it answers. */
@@ -44,7 +44,7 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
       const { order, take } = nextPass();
       const reading = await (order.requests.length > 0
         ? from.getSignals(order).catch(refused)
-        : pause(idlePassMs).then(() => ({ ok: true, series: {} }) as const));
+        : wait(idlePassMs).then(() => ({ ok: true, series: {} }) as const));
       if (own !== token) return;
       if (!reading.ok) return stopColumnTest();
       take(reading);
@@ -86,7 +86,7 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
     const stopped = stopColumnTest();
     const own = token;
     await stopped;
-    if (pauseMs > 0) await pause(pauseMs);
+    if (pauseMs > 0) await wait(pauseMs);
     if (own === token) await startColumnTest();
   }
 

@@ -2,14 +2,11 @@
 
 import type { AiCaptureRect } from "../../../../shared/ai.ts";
 import { clamp } from "../../../../shared/clamp.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
+import { keepWithin } from "../../ui/place.ts";
 
 type Rect = AiCaptureRect;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 const minDrag = 4;
 const menuGap = 8;
@@ -26,7 +23,7 @@ export function boxBetween(one: Point, other: Point): Rect | undefined {
 /** The menu's top left corner: under the box, else above it, else as low as it may go. */
 export function menuPlace(box: Rect, menu: Size, window: Size, toolbarTop: number | undefined): Point {
   const centred = box.x + (box.w - menu.width) / 2;
-  const x = Math.max(windowMargin, Math.min(centred, window.width - menu.width - windowMargin));
+  const x = keepWithin(centred, menu.width, window.width, windowMargin);
   const limit = toolbarTop === undefined ? window.height - windowMargin : toolbarTop - aboveToolbar;
   const below = box.y + box.h + menuGap;
   const above = box.y - menu.height - menuGap;

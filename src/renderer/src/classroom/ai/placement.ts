@@ -4,9 +4,9 @@ import { maxReplyImages } from "../../../../shared/chatScripts.ts";
 import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
+import { pngFromUpload, rawBase64 } from "../../document/png.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
-import { pngFromUpload, rawBase64 } from "../../export/png.ts";
 import { replyLayout } from "./layout.ts";
 
 export interface AiSessionHost {

@@ -1,3 +1,4 @@
+import { wait } from "../../../../shared/wait.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { copyDocument, createPage, currentPage, maxPages } from "../../document/pages.ts";
@@ -67,7 +68,7 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
       added.push(page);
       doc.pageIndex = doc.pages.push(page) - 1;
       host.documentChanged();
-      await new Promise((resolve) => setTimeout(resolve));
+      await wait(0);
     }
     complete = added.length > 0 && !host.cancelled();
   } finally {

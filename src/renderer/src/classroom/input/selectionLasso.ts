@@ -1,5 +1,6 @@
 import type { BoardPage, Point, RotatedBox, Stroke } from "../../document/document.ts";
 import { type Bounds, boxContains, boxCorners, isVisibleBox } from "../../document/rotatedBox.ts";
+import { distance } from "../../document/vector.ts";
 import { distSq } from "../../ink/eraserGeometry.ts";
 import { inkBox, overlap } from "../../ink/inkBox.ts";
 import { paintedInkWidth } from "../../ink/width.ts";
@@ -30,7 +31,7 @@ export function createLasso(start: Point): Lasso {
     add(point) {
       if (provisional) points.pop();
       const kept = points.at(-1)!;
-      provisional = Math.hypot(point.x - kept.x, point.y - kept.y) < sampleGap;
+      provisional = distance(point, kept) < sampleGap;
       points.push(point);
     },
   };

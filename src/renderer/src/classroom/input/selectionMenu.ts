@@ -1,11 +1,13 @@
 import { sameColor } from "../../document/color.ts";
 import { applyTexts, type MessageKey } from "../../language.ts";
 import { element } from "../../ui/element.ts";
-import type { Position, Size } from "../../ui/flyout.ts";
 import "../../ui/flyout.css";
+import type { Size } from "../../../../shared/size.ts";
+import type { Position } from "../../ui/flyout.ts";
 import { fluentIcon, type IconKey } from "../../ui/icons.ts";
 import { createPalette, palette } from "../../ui/palette.ts";
-import "../toolbar/tool.css";
+import { keepWithin } from "../../ui/place.ts";
+import "../tool.css";
 import "./selectionMenu.css";
 
 /** Distances in px of the window. */
@@ -141,7 +143,7 @@ function placeBeside(
   distance: number,
 ): Position {
   const centered = (anchor.left + anchor.right - width) / 2;
-  const left = Math.max(windowMargin, Math.min(centered, room.width - width - windowMargin));
+  const left = keepWithin(centered, width, room.width, windowMargin);
   const above = anchor.top - distance - height;
   const below = anchor.bottom + distance;
   const lowest = room.height - height;

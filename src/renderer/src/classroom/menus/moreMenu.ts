@@ -5,7 +5,7 @@ import { mountToolbarIcons } from "../../ui/icons.ts";
 import { type CommandName, isReady } from "../commands.ts";
 import type { Panel } from "../panels.ts";
 import "./moreMenu.css";
-import "../toolbar/tool.css";
+import "../tool.css";
 
 const items = [
   ["shapes", "toolbar.shape"],

@@ -1,3 +1,4 @@
+import { wait } from "../../../../shared/wait.ts";
 import { withTimeout } from "../../../../shared/withTimeout.ts";
 import { text } from "../../language.ts";
 
@@ -137,7 +138,7 @@ export function createEncoder(stream: MediaStream, on: { slice(slice: Blob): voi
       } catch {
         return;
       }
-      await Promise.race([stopped, new Promise((resolve) => setTimeout(resolve, stopLimitMs))]);
+      await Promise.race([stopped, wait(stopLimitMs)]);
     },
   };
 }

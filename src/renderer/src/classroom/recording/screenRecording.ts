@@ -1,4 +1,5 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
+import { wait } from "../../../../shared/wait.ts";
 import { text } from "../../language.ts";
 import { ask } from "../../ui/prompt.ts";
 import { type Capture, captureScreen, createEncoder, type Encoder, recordingFailed } from "./capture.ts";
@@ -122,7 +123,7 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
   async function waitWhile(waiting: Phase, limitMs = Number.POSITIVE_INFINITY): Promise<void> {
     const until = performance.now() + limitMs;
     while (phase === waiting && performance.now() < until) {
-      await new Promise((resolve) => setTimeout(resolve, exitPollMs));
+      await wait(exitPollMs);
     }
   }
 

@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
 import { type Bounds, pointBounds, radians } from "../../document/rotatedBox.ts";
 import { across, advance, around, at, direction, distance } from "../../document/vector.ts";
@@ -68,7 +69,7 @@ export function sampleRoundedRect(box: Bounds): Path {
   const { x, y, w, h } = box;
   const side = Math.min(w, h);
   if (side < 1) return sampleRectangle(box);
-  const radius = Math.min(Math.max(0.2 * side, 2), side / 2);
+  const radius = clamp(0.2 * side, 2, side / 2);
   const [left, top, right, bottom] = [x + radius, y + radius, x + w - radius, y + h - radius];
   const path = [at(left, y)];
   for (const [index, center] of [

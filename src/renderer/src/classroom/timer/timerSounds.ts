@@ -1,4 +1,5 @@
 import { createJobQueue } from "../../../../shared/jobQueue.ts";
+import { wait } from "../../../../shared/wait.ts";
 
 const loud = 0.35;
 /** A tone that begins or ends at once clicks. */
@@ -11,8 +12,6 @@ function output(): AudioContext {
   context ??= new AudioContext();
   return context;
 }
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** One after the other, so that the chime never overlaps a beep; what can't sound is dropped. */
 function play(job: () => Promise<void> | void): void {

@@ -1,3 +1,5 @@
+import { clamp } from "../../../../shared/clamp.ts";
+import type { Point } from "../../document/document.ts";
 import { element } from "../../ui/element.ts";
 import { fluentIcon, setIcon } from "../../ui/icons.ts";
 import { pointerDrag } from "../../ui/pointerDrag.ts";
@@ -32,11 +34,6 @@ export interface Bloom {
   paint(): void;
   /** Moves a panel aside that covers the core. */
   nudge(panel: HTMLElement): void;
-}
-
-interface Point {
-  x: number;
-  y: number;
 }
 
 /** The floating tool menu: a round core that can be dragged anywhere, with a command on each petal around it. */
@@ -77,8 +74,8 @@ export function createBloom(host: BloomHost): Bloom {
   ): Point {
     const room = radius + 8;
     const [xs, ys] = [offsets.map(([dx]) => dx), offsets.map(([, dy]) => dy)];
-    const left = between(x, room - Math.min(...xs), window.innerWidth - room - Math.max(...xs));
-    const top = between(y, room - Math.min(...ys), window.innerHeight - room - Math.max(...ys));
+    const left = clamp(x, room - Math.min(...xs), window.innerWidth - room - Math.max(...xs));
+    const top = clamp(y, room - Math.min(...ys), window.innerHeight - room - Math.max(...ys));
     const covers = [toLeft, toRight].flatMap((toggle) => {
       const box = toggle.getBoundingClientRect();
       return offsets
@@ -158,5 +155,3 @@ export function createBloom(host: BloomHost): Bloom {
     },
   };
 }
-
-const between = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);

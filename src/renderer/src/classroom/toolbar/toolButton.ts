@@ -1,7 +1,7 @@
 import { type MessageKey, text } from "../../language.ts";
 import { element } from "../../ui/element.ts";
 import { type IconKey, setIcon } from "../../ui/icons.ts";
-import "./tool.css";
+import "../tool.css";
 
 /** A glyph above its label, for a panel's own actions; the name tells it from the others of its panel. */
 export function toolButton(

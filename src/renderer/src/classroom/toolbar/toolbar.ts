@@ -2,7 +2,7 @@ import { mountToolbarIcons } from "../../ui/icons.ts";
 import { swallowClick } from "../../ui/pressOutside.ts";
 import type { Tool } from "../commands.ts";
 import type { Panels } from "../panels.ts";
-import "./tool.css";
+import "../tool.css";
 import "./toolbar.css";
 
 const menuOrder = ["menu", "desktop", "share", "upload"];

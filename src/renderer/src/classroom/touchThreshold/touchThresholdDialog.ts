@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import { applyTexts, type MessageKey, text } from "../../language.ts";
 import { createSlider } from "../../ui/controls.ts";
 import { createDialog } from "../../ui/dialog.ts";
@@ -107,7 +108,7 @@ function createGate(texts: { hint: MessageKey; value: MessageKey; empty: Message
 
   function set(size: number | null): void {
     known = size !== null;
-    slider.valueAsNumber = Math.min(most, Math.max(least, Math.round(size ?? least)));
+    slider.valueAsNumber = clamp(Math.round(size ?? least), least, most);
     relabel();
   }
 

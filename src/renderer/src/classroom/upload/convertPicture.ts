@@ -1,4 +1,4 @@
-import { type DecodedPng, pngFromUpload } from "../../export/png.ts";
+import { type DecodedPng, pngFromUpload } from "../../document/png.ts";
 
 /**
  * More than a picture of half a 4K screen each way can show. At full size a phone's photo is 15 MB and more of the

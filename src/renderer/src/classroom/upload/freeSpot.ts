@@ -1,5 +1,6 @@
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
+import { distance } from "../../document/vector.ts";
 
 export interface Area {
   x: number;
@@ -20,8 +21,6 @@ const slots = [
   [0.5, 0.82],
 ] as const;
 const cascadeTries = 64;
-
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
 const within = (box: Area, x: number, y: number): Point => ({
   x: clamp(x, box.x, box.x + box.width),

@@ -1,5 +1,6 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { LinkFailure } from "../../../../shared/phone.ts";
+import { wait } from "../../../../shared/wait.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { uploadCopy } from "../../phones/pageCopies.ts";
 import { createQrCard, placeAboveToolbar } from "../../phones/qrCard.ts";
@@ -46,7 +47,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
   async function close(): Promise<void> {
     card.hide();
     await api.uploadStop().catch(() => {});
-    await Promise.race([arrivals.placed(), new Promise((resolve) => setTimeout(resolve, placingMs))]);
+    await Promise.race([arrivals.placed(), wait(placingMs)]);
   }
 
   async function open(): Promise<LinkFailure | null> {

@@ -4,6 +4,7 @@ import { holdEscape } from "../../ui/escape.ts";
 import type { IconKey } from "../../ui/icons.ts";
 import { onPressOutside } from "../../ui/pressOutside.ts";
 import "./chrome.css";
+import { keepWithin } from "../../ui/place.ts";
 import { toolButton } from "./tool.ts";
 
 const looks = {
@@ -89,7 +90,7 @@ export function createChrome({ actions, status, thumbs }: ChromeHost): MeetingCh
     releaseEscape = holdEscape("popup", closeMore);
     const width = menu.offsetWidth;
     menu.style.top = `${root.getBoundingClientRect().bottom + menuGap}px`;
-    menu.style.left = `${Math.max(menuMargin, Math.min(menuLeft(width), innerWidth - width - menuMargin))}px`;
+    menu.style.left = `${keepWithin(menuLeft(width), width, innerWidth, menuMargin)}px`;
   }
 
   function closeMore(): void {

@@ -1,7 +1,7 @@
 import type { Point } from "../../document/document.ts";
+import { blobFromBase64, pngFromUpload, rawBase64 } from "../../document/png.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import { at, times } from "../../document/vector.ts";
-import { blobFromBase64, pngFromUpload, rawBase64 } from "../../export/png.ts";
 import { coverageAlpha, maskScale, openingRadius, openThinParts } from "./opening.ts";
 
 const pngAddress = (base64: string) => `data:image/png;base64,${base64}`;

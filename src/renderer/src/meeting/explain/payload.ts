@@ -1,4 +1,4 @@
-import { blobFromBase64, rawBase64 } from "../../export/png.ts";
+import { blobFromBase64, rawBase64 } from "../../document/png.ts";
 
 /** The longest picture that the host takes, in characters. */
 const explainPayloadMax = 12_000_000;

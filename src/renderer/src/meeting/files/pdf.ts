@@ -1,9 +1,10 @@
+import type { Size } from "../../../../shared/size.ts";
 import type { BoardPage } from "../../document/document.ts";
 import { createPage } from "../../document/pages.ts";
 import { sheetsToPdf } from "../../export/pdf.ts";
 import { paintSharePage } from "../../export/thumbnails.ts";
 import { text } from "../../language.ts";
-import { hasInk, meetingPaper, type Size } from "../paper.ts";
+import { hasInk, meetingPaper } from "../paper.ts";
 import { measureSignBand, signersOf } from "../signatures/band.ts";
 import { drawSignatureRule } from "../signatures/rule.ts";
 

@@ -1,4 +1,6 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import type { Point } from "../../document/document.ts";
+import { advance, direction, distance, dot, minus, squaredDistance } from "../../document/vector.ts";
 
 /** A chain of cubic Bezier curves through digitised points, after Philip J. Schneider (Graphics Gems). */
 
@@ -13,20 +15,6 @@ const maxDepth = 32;
 const samplePx = 2;
 const maxSteps = 2048;
 const sameSampleSquared = 0.01;
-
-const minus = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y });
-const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y;
-const along = (from: Point, way: Point, length: number): Point => ({
-  x: from.x + way.x * length,
-  y: from.y + way.y * length,
-});
-export const squaredDistance = (a: Point, b: Point): number => (a.x - b.x) ** 2 + (a.y - b.y) ** 2;
-export const distance = (a: Point, b: Point): number => Math.sqrt(squaredDistance(a, b));
-
-function direction(from: Point, to: Point): Point {
-  const length = distance(from, to);
-  return length < 1e-12 ? { x: 0, y: 0 } : { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
-}
 
 /** The way walked up to each point. */
 export function runningLengths(points: readonly Point[]): number[] {
@@ -48,7 +36,7 @@ const pointAt = ([a, b, c, d]: Cubic, t: number): Point => ({
 function withHandles(from: Point, to: Point, left: Point, right: Point, lengths?: [number, number]): Cubic {
   const third = distance(from, to) / 3;
   const [first, second] = lengths ?? [third, third];
-  return [from, along(from, left, first), along(to, right, second), to];
+  return [from, advance(from, left, first), advance(to, right, second), to];
 }
 
 const straight = (from: Point, to: Point) => withHandles(from, to, direction(from, to), direction(to, from));
@@ -93,7 +81,7 @@ function nearer(cubic: Cubic, point: Point, t: number): number {
     below += speed * speed + miss[axis] * 6 * (s * (q - p) + t * (r - q));
   }
   const next = t - above / below;
-  return Number.isFinite(next) ? Math.min(1, Math.max(0, next)) : t;
+  return Number.isFinite(next) ? clamp(next, 0, 1) : t;
 }
 
 function worstMiss(points: readonly Point[], cubic: Cubic, at: readonly number[]) {
@@ -178,7 +166,7 @@ export function sampleCubics(cubics: readonly Cubic[]): Point[] {
   const points: Point[] = [];
   for (const cubic of cubics) {
     const length = runningLengths(cubic).at(-1)!;
-    const steps = Number.isFinite(length) ? Math.min(maxSteps, Math.max(1, Math.ceil(length / samplePx))) : 1;
+    const steps = Number.isFinite(length) ? clamp(Math.ceil(length / samplePx), 1, maxSteps) : 1;
     for (let step = points.length === 0 ? 0 : 1; step <= steps; step++) {
       const point = pointAt(cubic, step / steps);
       const last = points.at(-1);

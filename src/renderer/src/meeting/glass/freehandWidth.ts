@@ -1,5 +1,7 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import type { Point, StrokePoint } from "../../document/document.ts";
-import { distance, fitCubics, runningLengths, sampleCubics } from "./curveFit.ts";
+import { distance } from "../../document/vector.ts";
+import { fitCubics, runningLengths, sampleCubics } from "./curveFit.ts";
 
 /**
  * How wide the meeting pen writes along its way, as a factor of which 0.5 is the pen's own width: thinner where it
@@ -32,7 +34,7 @@ const deviceSpan = 200;
 const pressurePerDip = 100;
 const zero = 1e-6;
 
-const unit = (value: number) => Math.min(1, Math.max(0, value));
+const unit = (value: number) => clamp(value, 0, 1);
 const widthFactor = (pressure: number) => Math.max(fastFloor, 0.5 - thinning * (0.5 - unit(pressure)));
 
 /** Reads a profile at lengths that never fall. */
@@ -129,7 +131,7 @@ function widthProfile(
     let factor = widthFactor(pressure);
     if (deviceAt) factor += deviceBlend * (widthFactor(deviceAt(running * stretch)) - factor);
     if (total - running < taper) factor *= ((total - running) / taper - 1) ** 3 + 1;
-    return { x: running, y: Math.min(1, Math.max(minRadius / penWidth, factor || 0)) };
+    return { x: running, y: clamp(factor || 0, minRadius / penWidth, 1) };
   });
 }
 

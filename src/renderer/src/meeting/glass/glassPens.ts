@@ -1,7 +1,7 @@
 import type { Point, StrokePoint } from "../../document/document.ts";
+import { squaredDistance } from "../../document/vector.ts";
 import { previewColor } from "../../ink/glass.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
-import { squaredDistance } from "./curveFit.ts";
 import type { Packet } from "./freehandWidth.ts";
 import { applySpeedPressure, body, rebuildGlassStroke } from "./glassStroke.ts";
 

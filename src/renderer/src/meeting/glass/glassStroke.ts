@@ -1,7 +1,8 @@
 import type { Point, StrokePoint } from "../../document/document.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
+import { squaredDistance } from "../../document/vector.ts";
 import { grow } from "../../ink/inkBox.ts";
-import { fitCubics, sampleCubics, squaredDistance } from "./curveFit.ts";
+import { fitCubics, sampleCubics } from "./curveFit.ts";
 import { type Packet, withFreehandWidth } from "./freehandWidth.ts";
 
 /** The pressure that paints exactly the pen's width. */

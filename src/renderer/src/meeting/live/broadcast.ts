@@ -1,6 +1,6 @@
 import { type LivePacket, packetText } from "../../../../shared/phone.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
-import type { Size } from "../paper.ts";
 import { strokePacket, stylePacket } from "./packets.ts";
 
 export interface BroadcastHost {

@@ -1,7 +1,8 @@
 import type { StrokePacket, StylePacket } from "../../../../shared/phone.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
 import { inkWidth } from "../../ink/width.ts";
-import { meetingPaper, type Size } from "../paper.ts";
+import { meetingPaper } from "../paper.ts";
 
 /** Viewers know one form of a colour. */
 const wireColor = (color: string) => (/^#[\da-f]{6}$/i.test(color) ? color.toUpperCase() : "#000000");

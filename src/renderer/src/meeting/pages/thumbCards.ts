@@ -1,3 +1,4 @@
+import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import { copyPage, samePage } from "../../document/pages.ts";
 import { boardPixelRatio } from "../../document/zoom.ts";
@@ -5,7 +6,7 @@ import { paintPageThumb } from "../../export/thumbnails.ts";
 import { text } from "../../language.ts";
 import { iconButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
-import { livePage, meetingPaper, type Size } from "../paper.ts";
+import { livePage, meetingPaper } from "../paper.ts";
 
 export interface ThumbCardsHost {
   doc: BoardDocument;

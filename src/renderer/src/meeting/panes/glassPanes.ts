@@ -1,6 +1,6 @@
 import type { BoardCard } from "../../../../shared/boards.ts";
+import type { Size } from "../../../../shared/size.ts";
 import { contentRect, meetingProjectionSlot, type SlotRect } from "../../writingBoards/layout.ts";
-import type { Size } from "../paper.ts";
 
 /** Every board shows as a pane of glass, and writes inside the pane's frame. */
 export interface GlassPane {

@@ -1,5 +1,5 @@
+import type { Size } from "../../../../shared/size.ts";
 import { element } from "../../ui/element.ts";
-import type { Size } from "../paper.ts";
 import { type BoardShape, boardPanes } from "./glassPanes.ts";
 import "./panes.css";
 

@@ -1,6 +1,7 @@
 import type { BoardCard } from "../../../../shared/boards.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
-import { livePage, type Size, type StrokesChange } from "../paper.ts";
+import { livePage, type StrokesChange } from "../paper.ts";
 import { type BoardShape, letterboxOf, meetingWritingRect, sameRect } from "./glassPanes.ts";
 import { nearlyOne, remapInk, scaleInk, shiftInk, type WritingMove } from "./moveInk.ts";
 

@@ -1,3 +1,4 @@
+import type { Size } from "../../../../shared/size.ts";
 import type { Point, Stroke } from "../../document/document.ts";
 import { at, minus, zero } from "../../document/vector.ts";
 import { textButton } from "../../ui/controls.ts";
@@ -5,7 +6,6 @@ import { element } from "../../ui/element.ts";
 import { keepWithin } from "../../ui/place.ts";
 import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { onPressOutside } from "../../ui/pressOutside.ts";
-import type { Size } from "../paper.ts";
 import { hitClient, signatureBoxes } from "./placing.ts";
 
 export interface HandlingHost {

@@ -1,11 +1,12 @@
 import { clamp } from "../../../../shared/clamp.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { Point, Stroke } from "../../document/document.ts";
 import { cloneStroke, sameValue } from "../../document/pages.ts";
 import { type Bounds, pointBounds } from "../../document/rotatedBox.ts";
 import { at, zero } from "../../document/vector.ts";
 import { overlap } from "../../ink/inkBox.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
-import { isSignature, type Size, type StrokesChange } from "../paper.ts";
+import { isSignature, type StrokesChange } from "../paper.ts";
 import { type MoveRegion, measureSignBand, signatureMoveRegion, signatureSlots } from "./band.ts";
 
 /**

@@ -1,3 +1,4 @@
+import { asList, asText, isRecord } from "../../../../shared/json.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 
 /** What was read of one page: the JSON of `{ blocks }`, or plain lines where the reply had no markup, or nothing. */
@@ -63,10 +64,6 @@ export function textsIn(block: TranscriptBlock): string[] {
 }
 
 const isText = (value: unknown): value is string => typeof value === "string";
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null;
-const asText = (value: unknown) => (isText(value) ? value : "");
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const textsOf = (value: unknown) => asList(value).filter(isText);
 const asNumber = (value: unknown) =>
   isText(value) || typeof value === "number" ? Number(value) : Number.NaN;

@@ -66,12 +66,6 @@ export interface BoardFileSubBoard {
   Pages: BoardFileStroke[][];
 }
 
-/** Of a canvas. */
-export interface Size {
-  width: number;
-  height: number;
-}
-
 export const maxSubBoardPages = 50;
 /** The thickness of a stroke whose own is unknown. */
 export const defaultHighlighterWidth = 16;

@@ -1,3 +1,6 @@
+import { clamp } from "../../../../shared/clamp.ts";
+import { isRecord, type JsonRecord } from "../../../../shared/json.ts";
+import type { Size } from "../../../../shared/size.ts";
 import { argbToCss, opaqueCss } from "../../document/color.ts";
 import type {
   BoardDocument,
@@ -13,25 +16,8 @@ import { createPage, maxPages } from "../../document/pages.ts";
 import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
 import { raiseToText } from "../../document/texts.ts";
-import {
-  defaultHighlighterWidth,
-  defaultPenWidth,
-  isGuid,
-  isSignId,
-  maxSubBoardPages,
-  type Size,
-} from "./format.ts";
-import {
-  asLength,
-  type FileRecord,
-  isRecord,
-  pick,
-  pickFlag,
-  pickLength,
-  pickList,
-  pickNumber,
-  pickText,
-} from "./values.ts";
+import { defaultHighlighterWidth, defaultPenWidth, isGuid, isSignId, maxSubBoardPages } from "./format.ts";
+import { asLength, pick, pickFlag, pickLength, pickList, pickNumber, pickText } from "./values.ts";
 
 export interface BoardFileResult {
   document: BoardDocument;
@@ -81,7 +67,7 @@ function createIds(): (stored: string) => string {
 const fitted = (length: number | undefined, factor: number) =>
   length === undefined ? undefined : asLength(length * factor);
 
-function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fit): StrokePoint[] {
+function readPoints(record: JsonRecord, base: number, widths: unknown[], fit: Fit): StrokePoint[] {
   const entries = pickList(record, "Points");
   const points = new Array<StrokePoint>(entries.length);
   let count = 0;
@@ -96,7 +82,7 @@ function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fi
     points[count++] = {
       x,
       y,
-      pressure: Math.min(1, Math.max(0.02, width / base)),
+      pressure: clamp(width / base, 0.02, 1),
       width,
     };
   }
@@ -104,7 +90,7 @@ function readPoints(record: FileRecord, base: number, widths: unknown[], fit: Fi
   return points;
 }
 
-function readStroke(record: FileRecord, fit: Fit): Stroke | undefined {
+function readStroke(record: JsonRecord, fit: Fit): Stroke | undefined {
   const highlighter = pickFlag(record, "IsHighlighter");
   const stored = pickLength(record, "BaseWidth") ?? 0;
   const standard = highlighter ? defaultHighlighterWidth : defaultPenWidth;
@@ -131,7 +117,7 @@ function readStrokes(list: unknown[], fit: Fit): Stroke[] {
   return list.flatMap((entry) => (isRecord(entry) ? (readStroke(entry, fit) ?? []) : []));
 }
 
-function readItem(record: FileRecord, fit: Fit | undefined, newId: (stored: string) => string): PlacedItem {
+function readItem(record: JsonRecord, fit: Fit | undefined, newId: (stored: string) => string): PlacedItem {
   const { x, y } = fit ?? unfitted;
   const side = (length: number) => (fit ? Math.max(leastSide, length) : length);
   return {
@@ -158,12 +144,12 @@ export function readQuillet(
   if (!isRecord(file) || entries.length === 0) return undefined;
   const newId = createIds();
 
-  function readImage(record: FileRecord, fit: Fit | undefined): PageImage | undefined {
+  function readImage(record: JsonRecord, fit: Fit | undefined): PageImage | undefined {
     const pngBase64 = pickText(record, "PngBase64");
     return pngBase64 ? { ...readItem(record, fit, newId), pngBase64 } : undefined;
   }
 
-  function readText(record: FileRecord, fit: Fit | undefined): PageText {
+  function readText(record: JsonRecord, fit: Fit | undefined): PageText {
     const fontSize = pickLength(record, "FontSize") ?? 0;
     const text: PageText = {
       ...readItem(record, fit, newId),
@@ -177,7 +163,7 @@ export function readQuillet(
     return isVisibleBox(text) ? raiseToText(text, measure) : text;
   }
 
-  function readPage(record: FileRecord): BoardPage {
+  function readPage(record: JsonRecord): BoardPage {
     const saved = {
       width: pickLength(record, "CanvasWidthDip") ?? 0,
       height: pickLength(record, "CanvasHeightDip") ?? 0,
@@ -219,7 +205,7 @@ function readSubBoard(record: unknown): SubBoard | undefined {
   };
   const pageIndex = Math.round(pickLength(record, "CurrentPageIndex") ?? 0);
   return {
-    pageIndex: Math.min(Math.max(pageIndex, 0), entries.length - 1),
+    pageIndex: clamp(pageIndex, 0, entries.length - 1),
     width: side("CanvasWidthDip"),
     height: side("CanvasHeightDip"),
     pages: entries.map((entry) => (Array.isArray(entry) ? readStrokes(entry, unfitted) : [])),

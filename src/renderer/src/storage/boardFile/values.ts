@@ -1,6 +1,6 @@
 /** Reads values out of parsed JSON that may hold anything. */
 
-export type FileRecord = Record<string, unknown>;
+import type { JsonRecord } from "../../../../shared/json.ts";
 
 /**
  * No board reaches this far, in dip. The wider a line, the more corners has its outline, without end for what a
@@ -8,12 +8,8 @@ export type FileRecord = Record<string, unknown>;
  */
 const farthest = 1e6;
 
-export function isRecord(value: unknown): value is FileRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
 /** The member of that key, else the first one that is spelled like it in any letter case. */
-export function pick(record: FileRecord, key: string): unknown {
+export function pick(record: JsonRecord, key: string): unknown {
   const exact = record[key];
   if (exact !== undefined) return exact;
   for (const name in record) {
@@ -22,7 +18,7 @@ export function pick(record: FileRecord, key: string): unknown {
   return undefined;
 }
 
-export function pickNumber(record: FileRecord, key: string): number | undefined {
+export function pickNumber(record: JsonRecord, key: string): number | undefined {
   const value = pick(record, key);
   return typeof value === "number" && Number.isFinite(value) ? value : undefined;
 }
@@ -31,20 +27,20 @@ export function asLength(value: unknown): number | undefined {
   return typeof value === "number" && Math.abs(value) <= farthest ? value : undefined;
 }
 
-export function pickLength(record: FileRecord, key: string): number | undefined {
+export function pickLength(record: JsonRecord, key: string): number | undefined {
   return asLength(pick(record, key));
 }
 
-export function pickText(record: FileRecord, key: string): string {
+export function pickText(record: JsonRecord, key: string): string {
   const value = pick(record, key);
   return typeof value === "string" ? value : "";
 }
 
-export function pickFlag(record: FileRecord, key: string): boolean {
+export function pickFlag(record: JsonRecord, key: string): boolean {
   return pick(record, key) === true;
 }
 
-export function pickList(record: FileRecord, key: string): unknown[] {
+export function pickList(record: JsonRecord, key: string): unknown[] {
   const value = pick(record, key);
   return Array.isArray(value) ? value : [];
 }

@@ -1,3 +1,5 @@
+import { clamp } from "../../../../shared/clamp.ts";
+import type { Size } from "../../../../shared/size.ts";
 import { cssToArgb, highlighterArgb } from "../../document/color.ts";
 import type {
   BoardDocument,
@@ -20,7 +22,6 @@ import {
   defaultPenWidth,
   isSignId,
   maxSubBoardPages,
-  type Size,
 } from "./format.ts";
 
 /** A smaller canvas is one that is not laid out yet. */
@@ -29,7 +30,7 @@ const minCanvasDip = 64;
 /** Nib strokes keep the nib's share of the pressure, other strokes the width that the board paints. */
 function fileWidth(stroke: Stroke, point: StrokePoint): number {
   if (!stroke.baseWidth || stroke.baseWidth <= 0) return inkWidth(stroke, point);
-  return stroke.baseWidth * Math.min(1, Math.max(0, point.pressure));
+  return stroke.baseWidth * clamp(point.pressure, 0, 1);
 }
 
 function savedBase(stroke: Stroke): number {
@@ -116,7 +117,7 @@ function writeSubBoard(subBoard: SubBoard): BoardFileSubBoard | undefined {
   if (lastInked < 0) return undefined;
   const written = pages.slice(0, Math.min(Math.max(lastInked, subBoard.pageIndex) + 1, maxSubBoardPages));
   return {
-    CurrentPageIndex: Math.min(Math.max(subBoard.pageIndex, 0), written.length - 1),
+    CurrentPageIndex: clamp(subBoard.pageIndex, 0, written.length - 1),
     CanvasWidthDip: subBoard.width >= 1 ? subBoard.width : null,
     CanvasHeightDip: subBoard.height >= 1 ? subBoard.height : null,
     Pages: written,
