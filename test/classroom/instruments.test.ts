@@ -73,7 +73,6 @@ async function expectGuided(edge: Edge, device: keyof typeof devices, outside?: 
   expect(nearest).toBeGreaterThan(-0.3);
   expect(nearest).toBeLessThan(1.1);
   expect(farthest).toBeLessThan(2.7);
-  // It keeps its width up to the end, where other ink fades into a tip.
   expect(beyond).toBeGreaterThan(-1.5);
   expect(beyond).toBeLessThan(1.5);
 }
@@ -103,6 +102,20 @@ describe("a pen", () => {
     await part(".ruler-unit").click();
     expect(await part(".ruler-measure").innerText()).toBe("102.6 mm");
     expect((await writeAlong(rulerEdge(), "pen", 20)).farthest).toBeGreaterThan(30);
+  });
+
+  test("that is quick along the ruler leaves a line of one width, as long as the ruler reads", async () => {
+    await take("straight");
+    const { mouse } = hands.page;
+    await mouse.move(700, 487);
+    await mouse.down();
+    await mouse.move(1100, 487, { steps: 20 });
+    await mouse.up();
+    const ink = await hands.inked();
+    await hands.press("undo");
+    const widthAt = (x: number) => ink.filter((place) => Math.floor(place[0]) === x).length;
+    for (const x of [800, 1060, 1097]) expect(widthAt(x)).toBeGreaterThanOrEqual(2);
+    expect(await part(".ruler-measure").innerText()).toBe("10.6 cm");
   });
 
   test.each([
