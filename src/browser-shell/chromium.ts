@@ -16,7 +16,7 @@ export interface PageTarget {
   windowName?: string;
 }
 
-export type PageOptions = Pick<
+type PageOptions = Pick<
   Protocol.Target.createTargetParameters,
   "left" | "top" | "width" | "height" | "browserContextId"
 >;

@@ -5,7 +5,7 @@ import { type WebSocket, WebSocketServer } from "ws";
 import type { ToHost, ToPage } from "./messages.ts";
 import { createUnpacker, type Packed, pack } from "./wire.ts";
 
-export interface PageLink {
+interface PageLink {
   /** Where the page's preload script connects; only it knows the address. */
   address: string;
   send(message: ToPage): void;

@@ -24,7 +24,7 @@ import type { Part } from "./part.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
 import { applyPermissions } from "./session.ts";
 
-export interface WebContentsHost {
+interface WebContentsHost {
   session: Session;
   preferences: WebPreferences;
   page: Promise<PageTarget>;

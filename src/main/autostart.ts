@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { x11Switch } from "./displayServer.ts";
 import type { Edition } from "./edition.ts";
 
-export interface AutostartPlaces {
+interface AutostartPlaces {
   home: string;
   executable: string;
   icon: string;

@@ -8,7 +8,7 @@ import { applyDockIcon, applyWindowIcon, windowIcon } from "./icons.ts";
 
 import { createPageWindow, loadPage } from "./pageWindows.ts";
 
-export interface BoardWindowHost {
+interface BoardWindowHost {
   edition: Edition;
   /** From then on the window may close, and nothing moves it any more. */
   quitting(): boolean;

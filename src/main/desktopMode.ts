@@ -4,7 +4,7 @@ import { type CoveringWindow, createScreenCover } from "./screenCover.ts";
 type DesktopWindow = CoveringWindow &
   Pick<BrowserWindow, "isMinimized" | "minimize" | "restore" | "focus" | "getBounds" | "setOpacity">;
 
-export interface DesktopModeHost {
+interface DesktopModeHost {
   platform: NodeJS.Platform;
   /** The board window while there is one and the program isn't quitting. */
   window(): DesktopWindow | null;

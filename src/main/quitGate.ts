@@ -7,7 +7,7 @@ const askAgainMs = 1000;
 /** How long services may take to stop, and again to close. */
 const serviceLimitMs = 3000;
 
-export interface QuitGateHost {
+interface QuitGateHost {
   /** Tells the board's page to save its work; false when no page runs. */
   askPage(): boolean;
   tell: HookList<Record<"finish" | "stop" | "close", () => void | Promise<void>>>["call"];
@@ -16,7 +16,7 @@ export interface QuitGateHost {
 }
 
 /** The one way out of the program: first the page saves its work, then every service stops, then it ends. */
-export interface QuitGate {
+interface QuitGate {
   /** The system wants to end the program, as by Command+Q; tells whether it may do so now. */
   request(): boolean;
   /** The page has saved its work. */

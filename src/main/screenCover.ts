@@ -11,7 +11,7 @@ export type CoveringWindow = Pick<
   | "setBounds"
 >;
 
-export interface ScreenCover {
+interface ScreenCover {
   /** Spreads the window over its whole display; anew also while an earlier request is under way. */
   cover(window: CoveringWindow, anew?: boolean): void;
   /** Makes the window an ordinary one again, which can be minimised. */

@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
-import { languageBundle, setLanguage, text, textsWithPrefix } from "./texts.ts";
+import { setLanguage, text, textsWithPrefix } from "./texts.ts";
 
 test("the host speaks the chosen language and hands its texts on", () => {
   setLanguage("en");
   expect(text("menu.quit_app", "Quillet")).toBe("Exit Quillet");
-  expect(languageBundle()).toMatchObject({ language: "en", table: { "menu.quit_app": "Exit {0}" } });
   const languages = textsWithPrefix("menu.lang_");
   expect(Object.keys(languages)).toHaveLength(21);
   expect(languages["menu.lang_zh"]).toBe("简体中文");

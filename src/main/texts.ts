@@ -4,8 +4,5 @@ import { createTextLookup } from "../shared/textLookup.ts";
 /** The few texts that the host shows itself. */
 export const { setLanguage, currentLanguage, text, table } = createTextLookup(tablesAtHand, loadTable);
 
-/** The texts for pages that the host hands theirs. */
-export const languageBundle = () => ({ language: currentLanguage(), table: table() });
-
 export const textsWithPrefix = (prefix: string): Record<string, string> =>
   Object.fromEntries(Object.entries(table()).filter(([key]) => key.startsWith(prefix)));

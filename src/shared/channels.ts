@@ -124,7 +124,7 @@ export const channels = {
   onAiSendWarning: event<[warning: AiSendWarning]>("ai:send-warning"),
 };
 
-export type Channels = typeof channels;
+type Channels = typeof channels;
 
 /** What a page finds under the global name "api". */
 export type BoardApi = { [Name in keyof Channels]: Operation<Channels[Name]> };

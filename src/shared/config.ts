@@ -3,7 +3,7 @@ import type { LanguageCode } from "./languages.ts";
 export type GridKind = "none" | "ruled" | "grid" | "dot" | "diagonal";
 export type InkTool = "pen" | "highlighter" | "laser";
 export type ShareMode = "cloud" | "lan";
-export type BloomStartup = "classic" | "bloom";
+type BloomStartup = "classic" | "bloom";
 
 /** The configuration as pages see it; a partial one is the patch of a save. Colours are CSS texts. */
 export interface AppConfig {

@@ -1,6 +1,6 @@
 import { type LanguageCode, normalizeLanguageCode } from "./languages.ts";
 
-export type TextTable = Readonly<Record<string, string>>;
+type TextTable = Readonly<Record<string, string>>;
 
 /** Between letters that run from the right, the pieces of a path or an address would change places. */
 const keepOrder = (arg: string) => (/[/\\]/.test(arg) ? `\u2066${arg}\u2069` : arg);

@@ -16,7 +16,7 @@ import { until as untilSoon } from "../support/shell.ts";
 import type { ReplyPiece, SiteName } from "./chatSitesPage.ts";
 import pageCode from "./chatSitesPage.ts?bundled";
 
-export interface ScriptedReply {
+interface ScriptedReply {
   /** What the copy button gives. The page shows it line by line, "$…$" as typeset formulas. */
   text: string;
   /** Shown instead; scripts in it run. */
@@ -26,7 +26,7 @@ export interface ScriptedReply {
   held?: boolean;
 }
 
-export interface ReceivedMessage {
+interface ReceivedMessage {
   text: string;
   /** As they were pasted. */
   images: Buffer[];

@@ -1,4 +1,4 @@
-export interface ImageOptions {
+interface ImageOptions {
   /** The usual one fits bootloader 0x1606, which the simulator and the simulated frames have. */
   fileLength?: number;
   payloadLength?: number;

@@ -8,9 +8,9 @@ import "../../src/renderer/src/classroom/classroom.css";
 
 /** Runs inside a page: the ink layers of a board with hands that write on them. */
 
-export type Way = (t: number) => [x: number, y: number, pressure?: number];
+type Way = (t: number) => [x: number, y: number, pressure?: number];
 
-export interface Hand {
+interface Hand {
   kind?: StrokeKind;
   color?: string;
   size?: number;

@@ -19,7 +19,7 @@ export interface SourcePage {
   close(): Promise<void>;
 }
 
-export interface PageOptions {
+interface PageOptions {
   width?: number;
   height?: number;
   deviceScaleFactor?: number;

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 
-export interface Difference {
+interface Difference {
   /** Bytes that differ, and by how much the worst one does. */
   count: number;
   worst: number;

@@ -18,7 +18,7 @@ import type { Movement } from "../boards/hand.ts";
 import type { Place } from "./hands.ts";
 import type { Program } from "./program.ts";
 
-export interface RandomHandOptions {
+interface RandomHandOptions {
   /** The windows to work in; of several the newest is taken. */
   pages: RegExp;
   /** Controls that no press reaches, not by a key either: those that end the program. */

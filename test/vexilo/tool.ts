@@ -17,7 +17,7 @@ import type { FrameTraits } from "../boards/simulatedFrame.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 import { until } from "../support/shell.ts";
 
-export interface ToolOptions extends ProgramOptions {
+interface ToolOptions extends ProgramOptions {
   /** Without them the tool's simulator is switched on. */
   frames?: Partial<FrameTraits>[];
   uiTest?: boolean;

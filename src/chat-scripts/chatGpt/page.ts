@@ -14,7 +14,7 @@ import {
 import type { Turn } from "./binding.ts";
 import { markup } from "./markup.ts";
 
-export interface PageTurn extends Turn {
+interface PageTurn extends Turn {
   element: HTMLElement;
 }
 

@@ -3,7 +3,7 @@ import { inputText, last } from "../elements.ts";
 import { type Attempt, lostOnNewRoute, replyTo } from "./binding.ts";
 import { actionInfo, controls, editor, enabled, isGenerating, labelled, modalShown, turns } from "./page.ts";
 
-export interface CopyableReply extends ImageWishes {
+interface CopyableReply extends ImageWishes {
   status: "copyable";
   key: string;
   bars: number;
@@ -14,8 +14,6 @@ export interface CopyableReply extends ImageWishes {
 export const textOnly: ImageWishes = { imagesOnly: false, includeImages: false };
 
 const longestDraft = 16_000;
-
-export type TurnTracking = ReturnType<typeof createTracking>;
 
 /** Follows the latest send to its reply, so that a read takes that reply and no other. */
 export function createTracking(onReset: () => void) {

@@ -3,7 +3,7 @@
 import { markup } from "./markup.ts";
 import { toSuper } from "./tex.ts";
 
-export const clean = (text: string): string =>
+const clean = (text: string): string =>
   text
     .replace(/\u00a0/g, " ")
     .replace(/\r\n/g, "\n")

@@ -1,6 +1,6 @@
 import { chatServices } from "../config/chatServices.ts";
 
-export type PageKind = "chatgpt" | "doubao" | "generic";
+type PageKind = "chatgpt" | "doubao" | "generic";
 
 export const parseAddress = (address: string): URL | null =>
   URL.canParse(address) ? new URL(address) : null;

@@ -5,8 +5,6 @@ import { pageAddress, preloadFile } from "../appFiles.ts";
 import { push } from "../channels.ts";
 import { keepPage } from "../pageWindows.ts";
 
-export type Bar = ReturnType<typeof createBar>;
-
 /** The view under the chat page, with the button that takes its reply to the board. */
 export function createBar() {
   const view = new WebContentsView({

@@ -6,7 +6,7 @@ import { chatServices } from "../config/chatServices.ts";
 import type { ConfigStore } from "../config/store.ts";
 import { fitName, httpUrl, readModels, writeModels } from "./modelFile.ts";
 
-export type Selection = Pick<ConfigStore, "aiPortal" | "chooseAiPortal">;
+type Selection = Pick<ConfigStore, "aiPortal" | "chooseAiPortal">;
 
 const doubao: AiPortal = { key: "doubao", name: null, url: chatServices.doubao.url };
 const portalOf = ({ id, name, url }: AiCustomModel): AiPortal => ({ key: id, name, url });

@@ -3,7 +3,7 @@ import { createBar } from "./bar.ts";
 import { type ChatPage, createChatPage } from "./chatPage.ts";
 import { fullSize, leastSize, viewBounds, windowBounds } from "./geometry.ts";
 
-export interface FrameHost {
+interface FrameHost {
   board(): BrowserWindow | null;
   onDesktop(): boolean;
   icon: string;

@@ -1,10 +1,8 @@
-export interface HeldWindow {
+interface HeldWindow {
   isShown(): boolean;
   hide(): void;
   showAgain(): void;
 }
-
-export type Holds = ReturnType<typeof createHolds>;
 
 /** Keeps the AI window away while a dialog is open or the board is on the desktop, and brings it back after. */
 export function createHolds(window: HeldWindow) {

@@ -32,7 +32,7 @@ function parseModels(raw: unknown): AiCustomModel[] | null {
 }
 
 /** "unreadable" may pass, as when another program holds the file. */
-export type StoredModels = AiCustomModel[] | "damaged" | "unreadable";
+type StoredModels = AiCustomModel[] | "damaged" | "unreadable";
 
 export async function readModels(file: string): Promise<StoredModels> {
   try {

@@ -41,7 +41,7 @@ const decodeEntities = (text: string) =>
 
 const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
 
-export function hasNewClosedHtml(baseline: string, text: string): boolean {
+function hasNewClosedHtml(baseline: string, text: string): boolean {
   const marked = markedMarkup(text);
   return Boolean(marked?.includes("<")) && marked !== markedMarkup(baseline);
 }

@@ -17,7 +17,7 @@ const chatGptSendMs = 22_000;
 const doubaoSend = { everyMs: 75, forMs: 2000 };
 const pulseMs = 500;
 
-export interface Message extends ImageWishes {
+interface Message extends ImageWishes {
   prompt: string;
   pngs: Buffer[];
   /** The meeting's explain: nobody sees the bar, so only a send that the page confirms counts. */
@@ -25,7 +25,7 @@ export interface Message extends ImageWishes {
 }
 
 /** By which the page knows the reply to this very send. */
-export type Sent =
+type Sent =
   { kind: "chatgpt"; requestId: number } | { kind: "doubao"; draftId: string } | { kind: "generic" };
 
 /** Null when one of them is no picture. Done before the paste, since a page waits only so long for its draft. */

@@ -6,7 +6,7 @@ import { createFrame, type Frame } from "./frame.ts";
 import { createHolds } from "./holds.ts";
 import { createTitle } from "./title.ts";
 
-export interface AiWindowHost {
+interface AiWindowHost {
   board(): BrowserWindow | null;
   icon: string;
   /** The stored selection, and the address that belongs to it now. */

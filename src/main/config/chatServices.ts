@@ -1,6 +1,6 @@
 import { builtInAiUrls } from "../../shared/ai.ts";
 
-export interface ChatService {
+interface ChatService {
   url: string;
   /** Where the service's own page scripts act. */
   origins: string[];

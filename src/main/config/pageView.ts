@@ -35,7 +35,7 @@ function colorToCss(stored: string): string {
 }
 
 /** Where shared files go and come from, as it holds on this computer now. */
-export type SharePlaces = Pick<AppConfig, "shareFolder" | "cloudShareBaseUrl">;
+type SharePlaces = Pick<AppConfig, "shareFolder" | "cloudShareBaseUrl">;
 
 /** The settings in the form that pages draw with. */
 export const toPageConfig = (config: StoredConfig, places: SharePlaces): AppConfig => ({

@@ -8,7 +8,7 @@ import { applyPatch, toPageConfig } from "./pageView.ts";
 import { findShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
 import { type ConfigFile, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
 
-export interface ConfigHost {
+interface ConfigHost {
   /** The path of "config.json". */
   file: string;
   folders: UserFolders;

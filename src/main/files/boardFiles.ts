@@ -13,7 +13,7 @@ export interface FileDialogs {
   open(asker: BrowserWindow | null, defaultPath: string, filters: FileFilter[]): Promise<string | null>;
 }
 
-export interface BoardFilesHost {
+interface BoardFilesHost {
   dialogs: FileDialogs;
   shareDirectory(): Promise<string>;
 }

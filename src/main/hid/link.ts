@@ -5,7 +5,7 @@ import { createParser, type Outline } from "./parser.ts";
 
 const replyWaitMs = 1200;
 
-export interface LinkEvents {
+interface LinkEvents {
   frame(points: BoardPoint[]): void;
   shortcut(action: number): void;
   outline(outline: Outline): void;

@@ -109,7 +109,7 @@ function readPoint(report: Uint8Array, record: number, pressure: number): BoardP
   };
 }
 
-export interface ReportParser {
+interface ReportParser {
   push(raw: Uint8Array): ParsedReport;
   /** Forgets a frame and outlines of which only the first reports came. */
   reset(): void;

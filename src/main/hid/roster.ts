@@ -31,7 +31,7 @@ const settleMs = 600;
 const retryQuietMs = 5000;
 
 /** A board's place in the host from its first sight until it is unplugged. */
-export interface BoardSlot {
+interface BoardSlot {
   /** Never given twice in a run. */
   readonly index: number;
   readonly path: string;

@@ -1,4 +1,4 @@
-export interface PageTemplate {
+interface PageTemplate {
   markup: string;
   style: string;
   script: string;

@@ -1,6 +1,6 @@
 import { encoded, powerShell, runPowerShell, switches } from "../powerShell.ts";
 
-export interface FirewallHost {
+interface FirewallHost {
   platform: NodeJS.Platform;
   executable: string;
   ruleName: string;

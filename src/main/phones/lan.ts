@@ -10,7 +10,7 @@ export interface Lan {
   ensureFirewall(): Promise<void>;
 }
 
-export interface LanService {
+interface LanService {
   /** For the console. */
   name: string;
   firstPort: number;

@@ -4,7 +4,7 @@ import { doneBefore, doneWithin } from "./waits.ts";
 const reconnectDelaysMs = [0, 2000, 5000];
 const heartbeatMs = 5000;
 
-export interface LiveHub {
+interface LiveHub {
   publish(packet: string): void;
   /** Ends the session too. */
   close(): Promise<void>;

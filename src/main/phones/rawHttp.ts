@@ -35,7 +35,7 @@ export interface Reply {
 /** Gathers so many bytes after the head; null when the connection ends before. To be called without waiting. */
 export type ReadBody = (length: number) => Promise<Buffer | null>;
 
-export interface RawService {
+interface RawService {
   maxHeadBytes: number;
   idleMs: number;
   /** Null ends the connection without a word. */
@@ -44,7 +44,7 @@ export interface RawService {
 
 const headEnd = "\r\n\r\n";
 
-export function parseHead(text: string): Head {
+function parseHead(text: string): Head {
   const [first = "", ...lines] = text.split("\r\n");
   const [, method = "", target = ""] = /^(\w+)\s+(\S+)/.exec(first) ?? [];
   const headers = new Map<string, string>();

@@ -19,7 +19,7 @@ function asBytes(value: unknown): Uint8Array | null {
 }
 
 /** A name that can stand in a header. */
-export function safeName(name: string): string {
+function safeName(name: string): string {
   const plain = name.replace(/[^\w.-]+/g, "") || "board.pdf";
   return /\.pdf$/i.test(plain) ? plain : `${plain}.pdf`;
 }

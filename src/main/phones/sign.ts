@@ -19,7 +19,7 @@ import { createSession, type RelaySession } from "./relay.ts";
 import { parseSubmission } from "./submission.ts";
 import { withTimeLimit } from "./waits.ts";
 
-export interface SignListener {
+interface SignListener {
   ink(ink: SignInk): void;
   /** The relay has ended the collection. */
   ended(): void;

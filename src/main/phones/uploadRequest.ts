@@ -19,8 +19,8 @@ const refusals = {
   expiredMessage: [410, ""],
 } satisfies { [Field in keyof UploadPageCopy]?: [Status, string] };
 
-export type Refusal = keyof typeof refusals;
-export type UploadKind = "file" | "text" | "image";
+type Refusal = keyof typeof refusals;
+type UploadKind = "file" | "text" | "image";
 
 const limits: Record<UploadKind, [bytes: number, Refusal]> = {
   file: [maxFileBytes, "fileTooLarge"],

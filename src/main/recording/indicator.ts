@@ -3,7 +3,7 @@ import { createPageWindow } from "../pageWindows.ts";
 import page from "./indicator.html?raw";
 
 /** The red dot and the clock above everything else, also while the board is on the desktop. */
-export interface Indicator {
+interface Indicator {
   show(): Promise<void>;
   hide(): void;
   /** Lets its window close with the program. */

@@ -3,7 +3,7 @@ const fadeMs = 1000;
 /** The board doesn't wait longer than this for a splash that never shows. */
 const giveUpMs = 8000;
 
-export interface SplashGateHost {
+interface SplashGateHost {
   /** The splash page fades itself out within a second. */
   startFade(): void;
   closeSplash(): void;

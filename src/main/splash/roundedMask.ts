@@ -1,4 +1,4 @@
-export interface MaskRow {
+interface MaskRow {
   x: number;
   y: number;
   width: number;

@@ -4,7 +4,7 @@ import { createJobQueue } from "../../shared/jobQueue.ts";
 import type { Boards } from "../hid/boards.ts";
 import type { DeviceService } from "./deviceService.ts";
 
-export interface HandoverHost {
+interface HandoverHost {
   boards: Pick<
     Boards,
     "pauseBoardsForDeviceTest" | "resumeBoardsAfterDeviceTest" | "boardsPausedForDeviceTest"

@@ -5,7 +5,7 @@ import { createSigner } from "./signer.ts";
 
 export type PadTexts = Record<keyof typeof signPageTexts, string>;
 
-export interface PadLink {
+interface PadLink {
   /** Tells this collection from others in the phone's storage. */
   collection: string;
   postTo: string;

@@ -2,7 +2,7 @@ import type { ContactsPacket, StrokePacket, StylePacket } from "../../shared/pho
 import { drawLine, type Point } from "../page.ts";
 import { onPaper, type Paper, positive, reference } from "./paper.ts";
 
-export interface Sheet {
+interface Sheet {
   surface: CanvasRenderingContext2D;
   paper: Paper;
   style: StylePacket | undefined;

@@ -4,7 +4,7 @@ import { applyTexts, setLanguage } from "./language.ts";
 import { fluentIcon, type IconKey } from "./ui/icons.ts";
 
 /** A faint glyph on the card: its place and size in px, and its colour. */
-export type Mark = readonly [icon: IconKey, left: number, top: number, size: number, color: string];
+type Mark = readonly [icon: IconKey, left: number, top: number, size: number, color: string];
 
 /**
  * Fills the splash page after its query: "lang", "shell" (the platform) and "v", the version, which it answers.

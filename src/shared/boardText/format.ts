@@ -4,12 +4,12 @@ import { replaceDisplayTokens } from "./tokens.ts";
 
 const deepestNesting = 4;
 
-export function unwrapReplyMarks(text: string): string {
+function unwrapReplyMarks(text: string): string {
   const lines = text.replace(/\r\n?/g, "\n");
   return lastMarked(lines) ?? lines;
 }
 
-export function formatMarkdown(text: string, includeImages: boolean, depth = 0): string {
+function formatMarkdown(text: string, includeImages: boolean, depth = 0): string {
   const nested = (inner: string) =>
     depth < deepestNesting ? formatMarkdown(inner, includeImages, depth + 1) : inner;
   return replaceDisplayTokens(text, (token) => {

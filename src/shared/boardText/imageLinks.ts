@@ -15,13 +15,13 @@ const htmlDecode = (value: string): string =>
 const parsed = (address: string) => (URL.canParse(address) ? new URL(address) : null);
 
 /** The form in which two spellings of one address are equal. */
-export function normalizeAddress(address: string): string {
+function normalizeAddress(address: string): string {
   const decoded = htmlDecode(address.trim().replace(/^<|>$/g, "")).replace(/\\([()])/g, "$1");
   return (/^https?:/i.test(decoded) && parsed(decoded)?.href) || decoded;
 }
 
 /** ChatGPT's gallery gives one picture several addresses, which differ in their query. */
-export function galleryAsset(address: string): string | null {
+function galleryAsset(address: string): string | null {
   const url = parsed(address);
   const inGallery =
     url?.origin === `https://${chatGptPictureHost}` && /^\/static-rsc-[^/]*\/./.test(url.pathname);

@@ -2,7 +2,7 @@
 
 import { createSource, type Source } from "./source.ts";
 
-export type Token =
+type Token =
   /** Stands for `text`, which is not looked into. */
   | { kind: "literal"; text: string }
   | { kind: "link"; picture: boolean; label: string; address: string }

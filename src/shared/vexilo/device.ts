@@ -17,7 +17,7 @@ export interface ListedDevice extends DeviceEntry {
 }
 
 /** Magnification of the forward, middle and backward signals of each side. */
-export interface Magnification {
+interface Magnification {
   xF: number;
   xM: number;
   xB: number;

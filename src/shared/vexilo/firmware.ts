@@ -12,7 +12,7 @@ export const PHASE = {
   FAIL: "fail",
 } as const;
 
-export type FirmwarePhase = (typeof PHASE)[keyof typeof PHASE];
+type FirmwarePhase = (typeof PHASE)[keyof typeof PHASE];
 
 export type MatchText = "match_ok" | "open_fail" | "format_err" | "mismatch" | "corrupt" | "use_new_tool";
 

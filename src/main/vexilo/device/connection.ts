@@ -13,7 +13,7 @@ import { getDeviceInfo } from "./information.ts";
 import type { CommandLink } from "./link.ts";
 import type { Frames } from "./listing.ts";
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   onChanged(state: DeviceState): void;
   onUnsolicited(report: Buffer): void;
 }

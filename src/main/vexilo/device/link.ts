@@ -5,7 +5,7 @@ import { BOOT_REPORT, isAck, isUnsolicited, normalize, REPORT_LENGTH } from "./r
 
 const replyWaitMs = 400;
 
-export interface TransactOptions {
+interface TransactOptions {
   /** False forbids the one resend after silence. */
   retry?: boolean;
   /** Gives the exchange up: what hasn't been written by then never is. */

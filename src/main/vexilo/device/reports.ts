@@ -1,7 +1,7 @@
 // Host and frame exchange reports of 64 bytes: report id, group, sub-command, then each command's own fields.
 
 export const REPORT_LENGTH = 64;
-export const APP_REPORT = 0xfd;
+const APP_REPORT = 0xfd;
 export const BOOT_REPORT = 0xfb;
 
 export const TACTRA_APP_VID = 0x1101;
@@ -12,7 +12,7 @@ export const replySub = (sub: number): number => (sub + 0x80) & 0xff;
 /** The sub-command by which a frame merely acknowledges any command of a group. */
 const ACKNOWLEDGED = 0x02;
 
-export const toBytes = (data: ArrayLike<number> | null | undefined): Buffer =>
+const toBytes = (data: ArrayLike<number> | null | undefined): Buffer =>
   Buffer.from(Uint8Array.from(data ?? []).buffer);
 
 const isReportId = (byte: number | undefined) => byte === APP_REPORT || byte === BOOT_REPORT;

@@ -80,7 +80,7 @@ const WIDTH_OPTIONS = [1, 2, 3, 4, 5, 6, 6.5, 7, 7.5, 8, 8.5, 9, 9.5, 10];
 /** Far above any real width; a frame that was never set up may answer any number. */
 const widestOption = 255;
 
-export function buildWidthList(width: number): string[] {
+function buildWidthList(width: number): string[] {
   if (width === UNREAD_WIDTH) return [];
   const widths = [...WIDTH_OPTIONS];
   if (Number.isFinite(width)) {

@@ -15,7 +15,7 @@ export const RESULT = {
 } as const;
 
 /** The lengths of the files that a bootloader takes. */
-export interface AppLengths {
+interface AppLengths {
   len: number;
   len1: number;
   len2: number;
@@ -104,7 +104,7 @@ const QL_FW_MAGIC = "QLBL";
 const QL_FW_HDR_VER = 1;
 const QL_FW_HDR_SIZE = 64;
 
-export interface FirmImageHeader {
+interface FirmImageHeader {
   hdrVer: number;
   hdrSize: number;
   imageSize: number;
@@ -113,7 +113,7 @@ export interface FirmImageHeader {
 
 let crcTable: Uint32Array | undefined;
 
-export function qlCrc32IsoHdlc(bytes: Uint8Array): number {
+function qlCrc32IsoHdlc(bytes: Uint8Array): number {
   crcTable ??= Uint32Array.from({ length: 256 }, (_, byte) => {
     let crc = byte;
     for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? 0xedb88320 ^ (crc >>> 1) : crc >>> 1;

@@ -7,7 +7,7 @@ import { createTactraBL, type TactraBL } from "./bootloader.ts";
 import { identifyFirmImage, RESULT } from "./image.ts";
 import { createTarget, type Target } from "./target.ts";
 
-export interface UpdateHost {
+interface UpdateHost {
   frames: Pick<Frames, "createHidLink" | "listBootloaders">;
   simulator: Pick<Simulator, "enterSimBootloader" | "leaveSimBootloader" | "getSimBootVersion">;
   /** The open link to the connected frame's application. */

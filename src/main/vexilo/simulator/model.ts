@@ -192,5 +192,3 @@ export function createFrameModel() {
     },
   };
 }
-
-export type FrameModel = ReturnType<typeof createFrameModel>;

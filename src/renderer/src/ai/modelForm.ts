@@ -10,7 +10,7 @@ import { textButton } from "../ui/controls.ts";
 import { element } from "../ui/element.ts";
 import "./modelForm.css";
 
-export interface ModelFormHost {
+interface ModelFormHost {
   api: Pick<BoardApi, "aiSaveCustom" | "aiDeleteCustom">;
   /** The address to store for what was typed; null refuses it. */
   address(typed: string): string | null;
@@ -19,7 +19,7 @@ export interface ModelFormHost {
   removed(): Promise<void>;
 }
 
-export interface ModelForm {
+interface ModelForm {
   root: HTMLFormElement;
   /** These two may stand anywhere on the page. */
   submit: HTMLButtonElement;

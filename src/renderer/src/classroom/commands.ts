@@ -1,7 +1,7 @@
 /** "later" and "separate" never run here; menus may show them disabled. */
 type CommandStatus = "ready" | "later" | "separate";
 
-export const commandStatus = {
+const commandStatus = {
   select: "ready",
   pen: "ready",
   eraser: "ready",
@@ -69,7 +69,7 @@ type PenMenuChoice = "penColor" | "penSize" | "highlighter" | "laser";
 /** What a feature does for the commands that are its own. */
 export type CommandHandlers = Partial<Record<Exclude<ReadyCommand, PenMenuChoice>, () => void>>;
 
-export interface CommandDispatcher {
+interface CommandDispatcher {
   add(handlers: CommandHandlers): void;
   /** Runs a ready command; any other name does nothing. */
   run(name: string): void;

@@ -74,7 +74,7 @@ export interface Takers extends PointerTakers {
   aiSnip?: BoardSnip;
 }
 
-export interface Feature extends Partial<PageHooks> {
+interface Feature extends Partial<PageHooks> {
   commands?: CommandHandlers;
   /** panels.ts says which of them make room for which. */
   panels?: Partial<Record<PanelName, Panel>>;

@@ -5,7 +5,7 @@ import { text } from "../language.ts";
 import { notify } from "../ui/notice.ts";
 import { ask } from "../ui/prompt.ts";
 
-export interface PageTurningHost {
+interface PageTurningHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "clear">;
   finishWork(): void;

@@ -13,7 +13,7 @@ import { bindInput, type PointerTakers } from "./input/pointerInput.ts";
 import { type BoardSelection, createSelection } from "./input/selection.ts";
 import type { BoardSettings } from "./settings.ts";
 
-export interface SurfaceHost {
+interface SurfaceHost {
   settings: BoardSettings;
   tool(): Tool;
   takers: Readonly<PointerTakers>;

@@ -7,7 +7,7 @@ const cell = 40;
 const firstLine = cell - 0.5;
 const swatchStep = 20;
 
-export interface BoardBackground {
+interface BoardBackground {
   /** Fits the bitmap to the layer, which may clear it. */
   resize(): void;
   paint(color: string, grid: GridKind): void;

@@ -6,7 +6,7 @@ import { clamp } from "../../../shared/clamp.ts";
  * (`parseColor`), CSS writes it last (`cssToArgb`).
  */
 
-export interface Rgb {
+interface Rgb {
   r: number;
   g: number;
   b: number;

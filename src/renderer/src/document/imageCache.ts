@@ -11,7 +11,7 @@ export interface Sizes<Decoded> {
   small: Decoded;
 }
 
-export interface ImageCacheHost<Decoded extends Picture> {
+interface ImageCacheHost<Decoded extends Picture> {
   decode(data: string): Promise<Sizes<Decoded>>;
   /** How much all pictures in full may take, unless more are held. */
   maxBytes: number;
@@ -23,7 +23,7 @@ export interface ImageCacheHost<Decoded extends Picture> {
  * one painted longest ago first. A small copy of each stays, so that thumbnails of a hundred slides never need
  * them decoded anew.
  */
-export interface ImageCache<Decoded extends Picture> {
+interface ImageCache<Decoded extends Picture> {
   /** The picture to paint with a longer side of so many device pixels. What is missing is being decoded. */
   get(data: string, side: number): Decoded | undefined;
   /** Takes over a picture that is decoded already. */

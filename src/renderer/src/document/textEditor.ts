@@ -32,7 +32,7 @@ import {
 const openingMs = 400;
 const insertMinWidth = 80;
 
-export interface PageTextHost {
+interface PageTextHost {
   doc: BoardDocument;
   history: BoardHistory;
   /** The canvases for pictures and texts below and above the ink. */

@@ -7,10 +7,10 @@ export const defaultFont = 28;
 export const minFont = 20;
 
 /** The look of a text, without its place. */
-export type TextFont = Pick<PageText, "fontFamily" | "fontSize" | "fontBold">;
+type TextFont = Pick<PageText, "fontFamily" | "fontSize" | "fontBold">;
 
 /** A font's measures; `lineHeight` is the distance from line to line. */
-export interface TextMeasure {
+interface TextMeasure {
   width(line: string): number;
   lineHeight: number;
 }

@@ -1,7 +1,7 @@
 import type { Point } from "./document.ts";
 
 /** A rectangle of the board magnified onto the window: window = o + scale × (board − r). */
-export interface BoardZoom {
+interface BoardZoom {
   scale: number;
   /** Window px, relative to the board canvas. */
   ox: number;

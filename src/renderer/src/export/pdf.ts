@@ -11,7 +11,7 @@ const maxRatio = 2;
 const maxSide = 4096;
 
 /** One page of a PDF. */
-export interface PdfSheet {
+interface PdfSheet {
   /** In dip. */
   width: number;
   height: number;

@@ -9,7 +9,7 @@ import {
 } from "pdf-lib";
 
 /** A PDF of which every page is one picture. */
-export interface PdfFile {
+interface PdfFile {
   /** Adds a page of a size in dip that shows what is on the canvas now; an opaque one is much faster. */
   addPage(width: number, height: number, canvas: HTMLCanvasElement): Promise<void>;
   save(): Promise<Uint8Array>;

@@ -1,7 +1,7 @@
 /** How long after an eraser lifted the next contact still erases. */
 const graceMs = 200;
 
-export interface EraserGrace {
+interface EraserGrace {
   active(): boolean;
   arm(): void;
   clear(): void;

@@ -9,7 +9,7 @@ const hidPenBase = 2_000_000_000;
 /** A contact that stayed this near its first point, in dip on each axis, wrote nothing on purpose. */
 const speckReach = 4;
 
-export interface LiveInkHost {
+interface LiveInkHost {
   pen: PenTool;
   history: Pick<BoardHistory, "remember">;
   doc: BoardDocument;

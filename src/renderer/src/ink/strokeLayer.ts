@@ -3,7 +3,7 @@ import { applyBoardTransform, boardTransform, clearBoard, type Surface } from ".
 import { around, inkBox, overlap, pixelsUnder } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
-export interface Backdrop {
+interface Backdrop {
   picture: CanvasImageSource;
   width: number;
   height: number;
@@ -13,7 +13,7 @@ export interface Backdrop {
  * A full-window layer of finished strokes. It knows what it shows, so that an eraser or an undo on a full page
  * costs only the strokes around what changed.
  */
-export interface StrokeLayer {
+interface StrokeLayer {
   show(strokes: readonly Stroke[], backdrop?: Backdrop): void;
   /** The same for another page: a very full one appears over some frames instead of holding one up. */
   turnTo(strokes: readonly Stroke[], backdrop?: Backdrop): void;

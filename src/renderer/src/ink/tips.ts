@@ -16,7 +16,7 @@ export interface Tail {
  * Small surfaces that float over the finished ink, one for each pen that writes. A stroke grows at its end, so
  * each paint touches only the few device pixels around what changed, however long the stroke and full the page.
  */
-export interface Tips {
+interface Tips {
   /** Shows exactly these strokes. */
   paint(tails: ReadonlyMap<number, Tail>): void;
   clear(): void;

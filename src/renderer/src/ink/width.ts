@@ -34,7 +34,7 @@ export function penWidth(size: number, pressure: number): number {
   return (penLevel(size) / 2) * penWidthFactor * clampPressure(pressure);
 }
 
-export function highlighterWidth(size: number): number {
+function highlighterWidth(size: number): number {
   if (!Number.isFinite(size) || size < 14) return 12;
   return size < 18 ? 16 : 20;
 }

@@ -1,7 +1,7 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 
 /** The page steps aside for the system's desktop, and comes back when a board's key asks for meeting work. */
-export interface Desktop {
+interface Desktop {
   enter(): void;
   /** Runs the action once the board is in front; of several that wait only the last. */
   runOnMeeting(action: () => void): void;

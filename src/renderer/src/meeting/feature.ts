@@ -13,9 +13,10 @@ import type { StrokesChange } from "./paper.ts";
 
 /**
  * What a feature can stand behind: buttons of the toolbar and its menu, the chip of the settings sheet, and the
- * boards' AI key. A button stays disabled until a feature takes its command. Editing ends before "share" and "sign".
+ * boards' AI key. Editing ends before "share" and "sign".
  */
-export type FeatureCommand = "share" | "live" | "sign" | "transcript" | "aiModels" | "explain";
+type FeatureCommand = "share" | "live" | "sign" | "transcript" | "aiModels" | "explain";
+export type FeatureCommands = Record<FeatureCommand, () => void>;
 
 /** Takes the boards' fingers from turning pages. */
 export interface FingerTaker {
@@ -51,7 +52,7 @@ export interface MeetingHooks {
 }
 
 export interface MeetingFeature extends Partial<MeetingHooks> {
-  commands?: Partial<Record<FeatureCommand, () => void>>;
+  commands?: Partial<FeatureCommands>;
   fingers?: FingerTaker;
 }
 

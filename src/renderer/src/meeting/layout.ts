@@ -11,7 +11,7 @@ import { measureSignBand, signersOf } from "./signatures/band.ts";
 import { createSignRule } from "./signatures/rule.ts";
 import type { MeetingSurface } from "./surface.ts";
 
-export interface LayoutHost {
+interface LayoutHost {
   surface: MeetingSurface;
   roster: BoardRoster;
   signPage(): BoardPage | undefined;

@@ -15,7 +15,7 @@ import { createStatus } from "./chrome/status.ts";
 import { createDesktop } from "./desktop.ts";
 import { dialogOpen } from "./dialogOpen.ts";
 import { createMeetingPostEdit } from "./editing/postEdit.ts";
-import type { FeatureCommand, MeetingHooks, MeetingPage } from "./feature.ts";
+import type { FeatureCommands, MeetingHooks, MeetingPage } from "./feature.ts";
 import { meetingFeatures } from "./features.ts";
 import { meetingPagesToPdf } from "./files/pdf.ts";
 import { createSaveFile } from "./files/saveFile.ts";
@@ -68,8 +68,10 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   };
   const features = meetingFeatures.map((create) => create(page));
   for (const feature of features) add(feature);
-  const command = (name: FeatureCommand) =>
-    features.find(({ commands }) => commands?.[name])?.commands?.[name];
+  const commands = features.reduce(
+    (all, feature) => Object.assign(all, feature.commands),
+    {} as FeatureCommands,
+  );
 
   const erasing = {
     onEraseStart: () => tell("eraseStart"),
@@ -142,7 +144,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   const sheets = createMeetingSheets({
     api,
     roster,
-    openAiModels: command("aiModels"),
+    openAiModels: commands.aiModels,
     onOpen: boardInk.lift,
     onClose: () => tell("sheetClosed"),
     onSaved: applyConfig,
@@ -173,14 +175,14 @@ export async function startMeeting(api: BoardApi): Promise<void> {
       desktop: enterDesktop,
       edit: postEdit.toggle,
       save: saveFile,
-      share: outsideEditing(command("share")),
-      live: command("live"),
+      share: outsideEditing(commands.share),
+      live: commands.live,
       clear: pages.clear,
       "new-page": pages.newPage,
       color: cycleColor,
       exit: session.exit,
-      sign: outsideEditing(command("sign")),
-      transcript: command("transcript"),
+      sign: outsideEditing(commands.sign),
+      transcript: commands.transcript,
       device: sheets.devices,
       settings: sheets.settings,
       about: sheets.about,
@@ -195,7 +197,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     penWhite: cycleColor,
     prevPage: () => pages.turn(-1),
     nextPage: () => pages.turn(1),
-    ai: () => command("explain")?.(),
+    ai: commands.explain,
   };
   bindMeetingShortcuts({
     api,
@@ -208,8 +210,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     },
   });
 
-  function outsideEditing(run: (() => void) | undefined): (() => void) | undefined {
-    if (!run) return undefined;
+  function outsideEditing(run: () => void): () => void {
     return () => {
       postEdit.leave();
       run();

@@ -14,7 +14,7 @@ import { pointerDrag } from "../ui/pointerDrag.ts";
 import "./qrCard.css";
 import { paintQr } from "./qrCode.ts";
 
-export interface QrCardOptions {
+interface QrCardOptions {
   name: string;
   caption: MessageKey;
   /** The picture in the code's middle; the classroom's icon when not given. */
@@ -27,7 +27,7 @@ export interface QrCardOptions {
   moved?(): void;
 }
 
-export interface QrCard {
+interface QrCard {
   element: HTMLElement;
   setLink(url: string, mode: ShareMode): Promise<void>;
   show(): void;

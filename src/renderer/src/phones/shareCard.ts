@@ -8,7 +8,7 @@ import { notify } from "../ui/notice.ts";
 import { createQrCard, placeAboveToolbar } from "./qrCard.ts";
 import { createWaitCard } from "./waitCard.ts";
 
-export interface ShareHost {
+interface ShareHost {
   doc: BoardDocument;
   color(): string;
   grid(): GridKind;
@@ -50,7 +50,7 @@ function explain(reason: LinkFailure, emptyTitle: MessageKey = "message.export_f
 }
 
 /** Why a link of this mode can't be made now; null when it can. */
-export async function probeMode(mode: ShareMode): Promise<LinkFailure | null> {
+async function probeMode(mode: ShareMode): Promise<LinkFailure | null> {
   try {
     return (await window.api?.shareProbe(mode)) ?? null;
   } catch {

@@ -10,7 +10,7 @@ import { element } from "../ui/element.ts";
 import { holdEscape } from "../ui/escape.ts";
 import "./waitCard.css";
 
-export interface WaitCard {
+interface WaitCard {
   show(title: MessageKey, cancelled: () => void, options?: { byEscape: boolean }): void;
   hide(): void;
   isShown(): boolean;

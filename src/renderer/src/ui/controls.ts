@@ -38,7 +38,7 @@ export function createSlider(
   return slider;
 }
 
-export interface Switch {
+interface Switch {
   root: HTMLElement;
   input: HTMLInputElement;
 }
@@ -51,7 +51,7 @@ export function createSwitch(key: MessageKey): Switch {
   };
 }
 
-export interface Choice<Value extends string> {
+interface Choice<Value extends string> {
   root: HTMLElement;
   value: Value;
 }

@@ -13,7 +13,7 @@ import { holdEscape } from "./escape.ts";
 import { keepFocus } from "./focus.ts";
 import { onPressBeside } from "./pressOutside.ts";
 
-export interface DialogOptions {
+interface DialogOptions {
   /** Element id of the backdrop. */
   id: string;
   title: MessageKey;
@@ -28,7 +28,7 @@ export interface DialogOptions {
   dismiss?(): void;
 }
 
-export interface Dialog {
+interface Dialog {
   box: HTMLElement;
   body: HTMLElement;
   open(): void;

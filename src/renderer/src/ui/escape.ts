@@ -7,7 +7,7 @@
 /** Asked in this order; of two in one layer the later one goes first. A text being edited comes right after the snip. */
 const layers = ["prompt", "snip", "popup", "magnifier", "dialog", "panel", "explanation", "curtain"] as const;
 
-export type EscapeLayer = (typeof layers)[number];
+type EscapeLayer = (typeof layers)[number];
 
 interface Hold {
   layer: EscapeLayer;

@@ -13,14 +13,14 @@ import { clamp } from "../../../shared/clamp.ts";
 import { keepWithin } from "./place.ts";
 import { onPressOutside } from "./pressOutside.ts";
 
-export interface LanguagePickerOptions {
+interface LanguagePickerOptions {
   /** 2 to 4; 4 when not given. */
   columns?: number;
   /** After the user chose a language. */
   onChange?(code: LanguageCode): void;
 }
 
-export interface LanguagePicker {
+interface LanguagePicker {
   root: HTMLElement;
   value: LanguageCode;
 }

@@ -18,7 +18,7 @@ export interface FlightBox {
 
 type Picture = CanvasImageSource & { width: number; height: number };
 
-export interface PageCollect {
+interface PageCollect {
   /** `landed` runs at the arrival, and at once when there is nothing to fly; an abandoned flight never lands. */
   fly(picture: Picture, from: FlightBox, to: FlightBox, landed: () => void): void;
   cancel(): void;
@@ -130,7 +130,7 @@ export function stripCount(pictureWidth: number): number {
   return clamp(Math.floor(pictureWidth / 8), 24, 120);
 }
 
-export interface FlightColumn {
+interface FlightColumn {
   x: number;
   top: number;
   bottom: number;

@@ -23,7 +23,7 @@ export const palette = [
   { color: "#795548", dot: "#ffffff" },
 ] as const;
 
-export interface Palette {
+interface Palette {
   root: HTMLElement;
   /** Marks the swatch of this colour; a colour outside the palette marks none. */
   show(color: string): void;

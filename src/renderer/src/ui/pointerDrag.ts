@@ -11,7 +11,7 @@ export interface Travel {
   event: PointerEvent;
 }
 
-export interface DragHandlers {
+interface DragHandlers {
   /** The press; false leaves it alone. */
   start(event: PointerEvent): boolean;
   move(travel: Travel): void;

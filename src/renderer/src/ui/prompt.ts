@@ -14,7 +14,7 @@ import "./prompt.css";
 
 export type PromptMark = "info" | "question" | "warning" | "error" | "success" | "blocked";
 
-export interface PromptOptions {
+interface PromptOptions {
   title: string;
   body: string;
   mark?: PromptMark | "none";
@@ -109,7 +109,7 @@ const marks: Record<PromptMark, string> = {
   blocked: "dismiss",
 };
 
-export function promptMark(mark: PromptMark): HTMLElement {
+function promptMark(mark: PromptMark): HTMLElement {
   const sign = marks[mark];
   return element(
     "span",

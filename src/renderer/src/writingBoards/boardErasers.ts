@@ -13,7 +13,7 @@ import type { SlotRect } from "./layout.ts";
 const mmPerInch = 25.4;
 const dipPerInch = 96;
 
-export interface BoardErasersHost {
+interface BoardErasersHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
@@ -31,7 +31,7 @@ export interface BoardErasersHost {
  * The erasers on the boards, each under the key of its contact. Those that overlap in time are one gesture
  * and one undo step.
  */
-export interface BoardErasers {
+interface BoardErasers {
   running(): boolean;
   /** Right after the last eraser lifted, when whatever touches a board still erases. */
   justLifted(): boolean;

@@ -1,7 +1,7 @@
 import type { EraserHull } from "../../../shared/boards.ts";
 
 /** Keeps outlines that arrive before their contact's first frame, under the contact's number. */
-export interface EarlyHulls {
+interface EarlyHulls {
   remember(hull: EraserHull): void;
   take(contactId: number): EraserHull | undefined;
   delete(contactId: number): void;

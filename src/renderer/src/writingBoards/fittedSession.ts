@@ -5,7 +5,7 @@ import type { EraserPreview } from "../ink/view.ts";
 import { type HullFitOptions, type HullFitTrack, tryFit } from "./hullFit.ts";
 import { mapInto } from "./layout.ts";
 
-export interface FittedRectHost {
+interface FittedRectHost {
   /** Nothing is erased on an empty page. */
   hasStrokes(): boolean;
   /** Positions were released because no outline came in time. */
@@ -16,7 +16,7 @@ export interface FittedRectHost {
  * Joins what a board tells of its erasers: the contacts' positions, and their outlines on a channel of their own.
  * Contacts go by the number of `hidEraserContactId`. A gesture lasts from its first contact until `discard`.
  */
-export interface FittedRectSession {
+interface FittedRectSession {
   /** One frame of a contact with its reported size; 0 when that is unknown. */
   onSample(contactId: number, position: Point, width: number, height: number): void;
   noteFittedRect(contactId: number, rect: RotatedBox): void;
@@ -34,7 +34,7 @@ export interface FittedRectSession {
 }
 
 /** Timers by the page's clock, or by a test's. */
-export interface Clock {
+interface Clock {
   now(): number;
   /** Returns how to cancel it. */
   after(ms: number, run: () => void): () => void;

@@ -25,7 +25,7 @@ export interface SlotRect {
   h: number;
 }
 
-export interface DividerLine {
+interface DividerLine {
   vertical: boolean;
   /** Fraction of the canvas width for a vertical line, of its height for a horizontal one. */
   at: number;

@@ -1,7 +1,7 @@
 import { isOnButton, type Stage, type StagePoint } from "../stage/stage.ts";
 import { STILL_TICK_MS, shakeOf, watchStillness } from "./stillness.ts";
 
-export interface HoldOptions {
+interface HoldOptions {
   /** Called once for a press, and never while an earlier call is under way. */
   onHold(at: StagePoint): void | Promise<void>;
   /** A still press elsewhere stays armed. */

@@ -1,9 +1,9 @@
 import type { StagePoint } from "../stage/stage.ts";
 
-export const HOLD_MS = 800;
+const HOLD_MS = 800;
 export const STILL_TICK_MS = 20;
 /** How far a held pointer may stray on either axis, in pixels. */
-export const SHAKE_MOUSE = 3;
+const SHAKE_MOUSE = 3;
 export const SHAKE_TOUCH = 28;
 
 export const shakeOf = (pointerType: string): number =>

@@ -6,7 +6,7 @@ import type { StagePoint, StageSize } from "../stage/stage.ts";
 /** The frame's units across the whole display, on either axis. */
 const UNITS = 4096;
 
-export type PointCount = 4 | 9;
+type PointCount = 4 | 9;
 
 export interface Orientation {
   /** 1 is mirrored. */

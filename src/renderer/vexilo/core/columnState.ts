@@ -13,12 +13,12 @@ export const EDIR_M = 1;
 export const EDIR_B = 2;
 export type Direction = typeof EDIR_F | typeof EDIR_M | typeof EDIR_B;
 
-export type SeriesKey =
+type SeriesKey =
   | `${"value" | "power" | "standard" | "fluctuation"}${"X" | "Y"}`
   | `${"value" | "power"}${"X" | "Y"}${"F" | "M" | "B"}`;
 
 /** One byte for each lamp; empty where nothing was read. */
-export type ColumnSeries = Record<SeriesKey, number[]>;
+type ColumnSeries = Record<SeriesKey, number[]>;
 
 export function emptyColumnSeries(): ColumnSeries {
   const kinds = ["value#", "power#", "standard#", "fluctuation#"];

@@ -5,9 +5,6 @@ const only = (name: string, ...extensions: string[]): FileFilter[] => [{ name, e
 
 /** For the file dialogs; each is named in the language of the moment. */
 export const FILTERS = {
-  get cdat() {
-    return only(t("vexilo.filter.cdat"), "cdat");
-  },
   get hotkey() {
     return only("HotKey", "ini");
   },

@@ -34,7 +34,7 @@ export function applyTexts(root: ParentNode = document): void {
   }
 }
 
-export function applyDocumentLang(lang: string): void {
+function applyDocumentLang(lang: string): void {
   const root = document.documentElement;
   root.lang = languageTags[lang] ?? lang;
   root.dir = lang === "ar" ? "rtl" : "ltr";

@@ -59,7 +59,7 @@ export async function openDevices({ preview }: { preview?: readonly Row[] } = {}
   else if (rows[0]) await connectByPath(rows[0].path);
 }
 
-export const openCaptureDeviceList = (): Promise<void> => openDevices({ preview: sampleRows });
+const openCaptureDeviceList = (): Promise<void> => openDevices({ preview: sampleRows });
 
 export async function chooseFirstDevice(query: URLSearchParams): Promise<void> {
   if (query.get("capture") === "devices") return openCaptureDeviceList();

@@ -50,7 +50,3 @@ export const redetect = async (): Promise<ConnectResult> =>
 
 export const connectByPath = async (path: string): Promise<ConnectResult> =>
   (await settled(api.device?.connect(path))) ?? noInterface;
-
-export async function disconnectDevice(): Promise<void> {
-  await settled(api.device?.disconnect());
-}

@@ -5,7 +5,7 @@ import type { TextKey } from "../core/texts.ts";
 
 export const STEPS = ["detect", "boot", "match", "send", "done"] as const;
 
-export interface StepLine {
+interface StepLine {
   key: TextKey;
   args?: string[];
   /** Follows the text. */

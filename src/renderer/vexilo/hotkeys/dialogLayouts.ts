@@ -20,28 +20,28 @@ export interface DialogLayout {
   ok: Box;
 }
 
-export interface HotkeySlot extends Box {
+interface HotkeySlot extends Box {
   deviceIndex: number;
   /** Its number on its side, from 1. */
   displayNo: number;
   side: Side;
 }
 
-export interface HotkeySideLabel extends Box {
+interface HotkeySideLabel extends Box {
   side: Side;
 }
 
-export interface HotkeyConfigLayout extends DialogLayout {
+interface HotkeyConfigLayout extends DialogLayout {
   slots: HotkeySlot[];
   labels: HotkeySideLabel[];
 }
 
-export interface KeyCodeDlgLayout extends DialogLayout {
+interface KeyCodeDlgLayout extends DialogLayout {
   edits: { number: Box; edit: Box; plus: Box }[];
   list: Box;
 }
 
-export interface ActionPickDlgLayout extends DialogLayout {
+interface ActionPickDlgLayout extends DialogLayout {
   list: Box;
 }
 

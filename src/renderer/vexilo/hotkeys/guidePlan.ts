@@ -23,7 +23,7 @@ const TARGETS = {
 } as const;
 type Target = "corner" | "centre" | "end";
 
-export interface HotkeyCalStep {
+interface HotkeyCalStep {
   tip: `vexilo.hk.tip.${(typeof TARGETS)[Side][Target]}`;
   /** The key's number on its side, for the tip. */
   number: number;

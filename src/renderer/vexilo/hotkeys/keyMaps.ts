@@ -6,7 +6,7 @@ import { t } from "../core/texts.ts";
 import { bySide, totalKeys } from "./keyOrder.ts";
 import { ACTIONS, KEY_TABLE } from "./tables.ts";
 
-export const emptyCombo = (): KeySlot[] => Array.from({ length: 4 }, () => ({ index: 0, code: 0 }));
+const emptyCombo = (): KeySlot[] => Array.from({ length: 4 }, () => ({ index: 0, code: 0 }));
 
 /** One entry for each key that is counted and that the frame has room for. */
 export function ensureKeyMaps(): void {

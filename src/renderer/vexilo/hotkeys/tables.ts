@@ -3,7 +3,7 @@
 import { NO_ACTION } from "../../../shared/vexilo/hotkeys.ts";
 import type { TextKey } from "../core/texts.ts";
 
-export interface ActionRow {
+interface ActionRow {
   /** As the frame stores it. */
   id: number;
   key: TextKey;
@@ -21,7 +21,7 @@ export const ACTIONS: readonly ActionRow[] = [
   { id: NO_ACTION, key: "vexilo.hk.action_none", fallback: "未指定" },
 ];
 
-export interface KeyRow {
+interface KeyRow {
   /** Its place in the table; frames and their files store it, so the order is fixed. */
   index: number;
   /** A bit of a HID keyboard's modifier byte, or a usage of the HID keyboard page. */

@@ -12,12 +12,12 @@ import {
 } from "../core/columnState.ts";
 import { chartMargins, type Scale } from "../ui/designGrid.ts";
 
-export type ChartShape = Pick<ColumnState, "xLampNo" | "yLampNo" | "viewY" | "direction" | "firmwareNum"> & {
+type ChartShape = Pick<ColumnState, "xLampNo" | "yLampNo" | "viewY" | "direction" | "firmwareNum"> & {
   /** Six bands, for both sides in three directions, instead of two. */
   zoomLayout: boolean;
 };
 
-export interface Mark {
+interface Mark {
   label: string;
   y: number;
 }
@@ -57,7 +57,7 @@ export interface Bar {
 }
 
 /** Labels of the high, middle and low mark, each with what the length of a full signal is divided by. */
-export function markLabels(firmwareNum: number): [label: string, divisor: number][] {
+function markLabels(firmwareNum: number): [label: string, divisor: number][] {
   const early = firmwareNum > 0 && firmwareNum < 4100;
   return [["200", 1.25], early ? ["150", 1.666667] : ["100", 2.4], early ? ["80", 3.125] : ["40", 5.9]];
 }

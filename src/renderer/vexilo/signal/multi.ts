@@ -4,7 +4,7 @@ import type { Feature } from "../shell/feature.ts";
 import { element } from "../ui/dom.ts";
 import { type ChartOptions, drawHist } from "./chart.ts";
 
-export const seedSeries = (n: number, phase: number): number[] =>
+const seedSeries = (n: number, phase: number): number[] =>
   Array.from({ length: n }, (_, i) => 70 + Math.round(36 * Math.sin(i / 2.4 + phase) + (i % 5) * 6));
 
 function previewOf(pane: number): ChartOptions {

@@ -6,7 +6,7 @@ import { button, type Caption, optionButton, setCaption } from "../ui/controls.t
 import { element, place } from "../ui/dom.ts";
 import type { SignalTest } from "./signalTest.ts";
 
-export interface PanelActions {
+interface PanelActions {
   openZoom(): void;
   openDraw(): void;
   paintHist(): void;

@@ -32,7 +32,7 @@ const faultsBorne = 40;
 
 export const isAllView = ({ scan, zoom }: ColumnState): boolean => scan === "all" || zoom;
 
-export interface Pass {
+interface Pass {
   order: SignalOrder & { requests: SignalRequest[] };
   /** Stores the answer in the state. */
   take(reading: Pick<SignalReading, "series" | "autoCheck">): void;

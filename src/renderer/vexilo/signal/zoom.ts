@@ -4,7 +4,7 @@ import { element } from "../ui/dom.ts";
 import { pushLayer } from "../ui/layers.ts";
 import type { SignalTest } from "./signalTest.ts";
 
-export interface ZoomParts {
+interface ZoomParts {
   chart: HTMLElement;
   openDraw(): void;
   /** The state has changed. */

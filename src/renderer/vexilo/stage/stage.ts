@@ -21,7 +21,7 @@ export interface StagePoint {
 
 export type StageArea = StagePoint & StageSize;
 
-export interface StageOptions {
+interface StageOptions {
   /** On the page's colour, in CSS pixels. `tick` counts the beats since the start or the last `restartTicks`. */
   paint(surface: CanvasRenderingContext2D, size: StageSize, tick: number): void;
   /** Before the first painting, and whenever the size has changed. */

@@ -11,7 +11,7 @@ import { element } from "./dom.ts";
 import { fitted } from "./fitText.ts";
 
 export type Caption = TextKey | { fixed: string };
-export type Attributes = Readonly<Record<string, string | number | boolean>>;
+type Attributes = Readonly<Record<string, string | number | boolean>>;
 
 export function setCaption(target: HTMLElement, caption: Caption): void {
   if (typeof caption === "string") target.dataset.text = caption;

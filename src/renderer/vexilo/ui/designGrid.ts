@@ -3,7 +3,7 @@
 export const DESIGN_W = 1024;
 export const DESIGN_H = 696;
 /** The title row and the tab row. */
-export const DESIGN_CHROME = 100;
+const DESIGN_CHROME = 100;
 export const DESIGN_CONTENT_H = DESIGN_H - DESIGN_CHROME;
 
 export interface Scale {

@@ -11,7 +11,7 @@ import { applyTexts } from "../core/texts.ts";
 import { button, type Caption, setCaption } from "./controls.ts";
 import { $, element } from "./dom.ts";
 
-export interface LayerSpec {
+interface LayerSpec {
   content: readonly Node[];
   /** Fills the window. Every dialog stands above every such layer, whichever came first. */
   full?: boolean;
@@ -25,7 +25,7 @@ export interface LayerSpec {
   closeOnEscape?: boolean;
 }
 
-export interface Layer {
+interface Layer {
   readonly root: HTMLElement;
   readonly spec: LayerSpec;
   /** Closes this layer wherever it stands; nothing when it is closed already. */

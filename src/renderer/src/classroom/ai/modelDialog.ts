@@ -10,7 +10,7 @@ import { withAiAside } from "../../ui/prompt.ts";
 import type { Panel } from "../panels.ts";
 import "./modelDialog.css";
 
-export interface AiModelDialog extends Panel {
+interface AiModelDialog extends Panel {
   open(): void;
   /** Closes it, and waits until the AI window is back where it had stepped aside. */
   leave(): Promise<void>;

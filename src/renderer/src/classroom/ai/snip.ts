@@ -10,9 +10,9 @@ import "./snip.css";
 import { createSnipMenu } from "./snipMenu.ts";
 
 /** "confirm" offers a menu for the finished box, "now" asks about it at once. */
-export type SnipMode = "confirm" | "now";
+type SnipMode = "confirm" | "now";
 
-export interface SnipHost {
+interface SnipHost {
   /** The overlay shows when this has settled. */
   onBegin(): Promise<void>;
   /** Released without a box. */

@@ -5,7 +5,7 @@ import { fluentIcon, type IconKey } from "../../ui/icons.ts";
 import { menuPlace } from "./layout.ts";
 import { languageName, type SnipChoice, translateLanguages } from "./prompts.ts";
 
-export interface SnipMenu {
+interface SnipMenu {
   root: HTMLElement;
   show(box: AiCaptureRect): void;
   hide(): void;

@@ -26,7 +26,7 @@ interface Look {
   grid: GridKind;
 }
 
-export interface BackgroundDialog {
+interface BackgroundDialog {
   open(): void;
   /** Puts back the look in force when the dialog opened. */
   dismiss(): void;

@@ -6,7 +6,7 @@ import { keepFocus } from "../../ui/focus.ts";
 import { promptCard } from "../../ui/prompt.ts";
 import "./progress.css";
 
-export interface CoursewareProgress {
+interface CoursewareProgress {
   report(current: number, total: number): void;
   /** Cancel and Escape only leave word; whoever works closes the dialog. */
   cancelled(): boolean;

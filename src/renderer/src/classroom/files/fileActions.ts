@@ -12,7 +12,7 @@ import { createFileWrites, type FileWrites } from "../../storage/fileWrites.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
 
-export interface FileActionsHost {
+interface FileActionsHost {
   api: Pick<BoardApi, "pickSave" | "writeSave" | "cancelSave" | "openBoard">;
   doc: BoardDocument;
   /** Its layout size is the board area. */

@@ -40,7 +40,7 @@ export interface PointerTakers {
   ruler?: PenGuide & { finish(): void };
 }
 
-export interface PointerInputHost {
+interface PointerInputHost {
   getTool(): Tool;
   pen: PenTool;
   ink: LiveInk;
@@ -58,7 +58,7 @@ export interface PointerInputHost {
   commitTexts(): void;
 }
 
-export interface PointerInput {
+interface PointerInput {
   /** Paints the live layers anew with the next frame. */
   redraw(): void;
   /** Ends whatever the pointers are doing where they are now, and keeps what they wrote. */

@@ -45,7 +45,7 @@ const doubleTapMs = 550;
 const mouseSlop = 0.5;
 const fingerSlop = 3;
 
-export interface BoardSelectionHost {
+interface BoardSelectionHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   /** The layer for the marks; it lies above all others and takes no pointers. */

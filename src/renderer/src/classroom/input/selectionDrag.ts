@@ -6,7 +6,7 @@ import type { Frame } from "./selectionFrame.ts";
 import type { Gesture, Outcome } from "./selectionGestures.ts";
 import { replaceItems, type Selected } from "./selectionItems.ts";
 
-export interface DragHost {
+interface DragHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   paint(): void;

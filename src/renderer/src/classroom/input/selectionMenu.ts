@@ -18,7 +18,7 @@ const toolbarMargin = 12;
 /** A press that arrives twice must not close the colors that it opened. */
 const colorsSettleMs = 400;
 
-export interface SelectionActions {
+interface SelectionActions {
   bringToFront(): void;
   toggleColors(): void;
   copy(): void;
@@ -27,7 +27,7 @@ export interface SelectionActions {
 }
 
 /** What the menu belongs to, in px of the window. */
-export interface MenuAnchor {
+interface MenuAnchor {
   left: number;
   right: number;
   top: number;
@@ -37,7 +37,7 @@ export interface MenuAnchor {
 /** Where a panel lies if there is room. */
 type Side = "above" | "below";
 
-export interface SelectionMenu {
+interface SelectionMenu {
   /** Shows the menu beside the selection; without a color there is nothing to recolor. */
   show(anchor: MenuAnchor, side: Side, color: string | undefined): void;
   hide(): void;

@@ -11,7 +11,7 @@ export const crossbarShare = 0.46;
 export const neck = { width: 0.55, height: 0.28 };
 export const knob = { width: 0.42, height: 0.85 };
 
-export interface CompassBuild {
+interface CompassBuild {
   hinge: Point;
   needle: Point;
   pencil: Point;

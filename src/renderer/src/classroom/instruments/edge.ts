@@ -12,7 +12,7 @@ export interface InstrumentEdge {
   hint: Point;
 }
 
-export function inwardNormal({ a, b, hint }: InstrumentEdge): Point {
+function inwardNormal({ a, b, hint }: InstrumentEdge): Point {
   const normal = across(direction(a, b));
   return dot(normal, minus(hint, a)) > 0 ? normal : times(normal, -1);
 }

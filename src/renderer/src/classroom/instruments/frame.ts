@@ -15,7 +15,7 @@ export interface InstrumentLayer {
   drags: Map<Family, PointerDrag>;
 }
 
-export interface FrameOptions<State> {
+interface FrameOptions<State> {
   family: Family;
   state: State;
   /** Placed in the instrument's own frame, which is moved, turned and magnified as a whole. */
@@ -27,7 +27,7 @@ export interface FrameOptions<State> {
   onClose?(): void;
 }
 
-export interface DragHooks {
+interface DragHooks {
   start?(): void;
   moved?(): void;
   /** However it ends, also when the instrument is closed under the hand. */

@@ -58,7 +58,7 @@ export const rotate: Gesture<Pose, { angle?: number }> = (from, start) => (point
   return { angle: normalize(Math.round(from.angle + angleFrom(from, point) - angleFrom(from, start))) };
 };
 
-export type Unit = "cm" | "mm";
+type Unit = "cm" | "mm";
 
 /** An instrument that pens run along. */
 export interface Measuring extends Pose {

@@ -7,7 +7,7 @@ import { countTo, edgeTick, numeralSize, type Scale, type TickSizes, tickSize } 
 import type { Outline } from "./snapping.ts";
 
 /** It turns about the middle of its left end. */
-export interface StraightRuler extends Measuring {
+interface StraightRuler extends Measuring {
   readonly length: number;
 }
 

@@ -26,9 +26,9 @@ import { createSnapping, type Straightedge } from "./snapping.ts";
 
 const kinds = ["straight", "square45", "square30", "protractor", "compass"] as const;
 
-export type InstrumentKind = (typeof kinds)[number];
+type InstrumentKind = (typeof kinds)[number];
 
-export interface RulersHost {
+interface RulersHost {
   canvas: HTMLElement;
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
@@ -41,7 +41,7 @@ export interface RulersHost {
 }
 
 /** The instruments on the board. They are no part of the document: each stays until it is closed. */
-export interface Rulers extends PenGuide {
+interface Rulers extends PenGuide {
   panel: ToolPicker<InstrumentKind>;
   /** Ends a compass's sweep where it is, and keeps its arc. */
   finish(): void;

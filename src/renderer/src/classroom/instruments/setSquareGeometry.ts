@@ -23,7 +23,7 @@ export interface SquareSize {
 }
 
 /** It turns about its right angle, from which one leg runs to the right and one up. */
-export interface SetSquare extends Measuring, SquareSize {}
+interface SetSquare extends Measuring, SquareSize {}
 
 export const scaleBandDepth = 37.808;
 export const legDefault = 10;
@@ -36,7 +36,7 @@ const tickSizes: TickSizes = { cm: [14, 1.2], half: [10, 0.9], mm: [6, 0.55] };
 const zeroTick: TickSize = [12, 1];
 const numeralInset = 26;
 
-export interface Legs {
+interface Legs {
   w: number;
   h: number;
   /** What the scales leave free in the acute corners, at the end of the horizontal and of the vertical leg. */
@@ -85,7 +85,7 @@ export function insetCorners({ w, h }: Legs, depth: number): [Point, Point, Poin
 }
 
 /** The horizontal leg, the vertical leg and the long side. */
-export function sqEdgeList({ w, h }: Legs): [InstrumentEdge, InstrumentEdge, InstrumentEdge] {
+function sqEdgeList({ w, h }: Legs): [InstrumentEdge, InstrumentEdge, InstrumentEdge] {
   const [end, top] = [at(w, 0), at(0, -h)];
   return [
     { a: zero, b: end, hint: top },
@@ -100,7 +100,7 @@ export function squareOutline(square: SquareSize): Outline {
 }
 
 /** Where along an edge its scale begins, and how many cm it runs. */
-export interface ScaleSpan {
+interface ScaleSpan {
   edge: InstrumentEdge;
   start: number;
   cm: number;

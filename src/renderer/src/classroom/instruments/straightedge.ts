@@ -15,7 +15,7 @@ export function straightedgeControls() {
   };
 }
 
-export interface StraightedgeOptions<State> {
+interface StraightedgeOptions<State> {
   family: Family;
   state: State;
   /** With the controls among them. */

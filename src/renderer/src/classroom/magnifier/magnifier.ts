@@ -11,7 +11,7 @@ import { toolButton } from "../toolbar/toolButton.ts";
 import { clampLens, corners, firstLens, hitCorner, lensSource, menuPlace, resizeTo } from "./lens.ts";
 import "./magnifier.css";
 
-export interface Magnifier {
+interface Magnifier {
   open(): void;
   close(): void;
   isOpen(): boolean;

@@ -21,13 +21,13 @@ const items = [
   ["exit", "menu.exit"],
 ] as const satisfies readonly (readonly [CommandName, MessageKey])[];
 
-export interface BoardMenuAi {
+interface BoardMenuAi {
   catalog(): Promise<AiCatalog>;
   select(id: string): Promise<unknown>;
   openCustom(): void;
 }
 
-export interface BoardMenuHost {
+interface BoardMenuHost {
   run(name: CommandName): void;
   boardColor(): string;
   settings: Pick<BoardSettings, "dualPenEnabled" | "pressureEnabled" | "penSlot">;

@@ -10,7 +10,7 @@ const enough = 0.82;
 /** Room in px around the thumb inside its track. */
 const edge = 2;
 
-export interface EraserMenu extends Panel {
+interface EraserMenu extends Panel {
   toggle(anchor: Element): void;
 }
 

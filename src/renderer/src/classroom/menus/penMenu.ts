@@ -15,7 +15,7 @@ const inkTools = ["pen", "highlighter", "laser"] as const satisfies readonly Ink
 const penWidths = { widths: [2, 4, 6], curves: [1.6, 2.6, 3.8] } as const;
 const highlighterWidths = { widths: [12, 16, 20], curves: [2.8, 4.2, 5.6] } as const;
 
-export interface PenMenu extends Panel {
+interface PenMenu extends Panel {
   toggle(anchor: Element): void;
   isPinned(): boolean;
   /** After the ink was changed elsewhere. */

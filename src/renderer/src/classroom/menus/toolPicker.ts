@@ -5,7 +5,7 @@ import "./toolPicker.css";
 
 const moreButton = "[data-command='more']";
 
-export interface ToolPickerOptions<Kind extends string> extends Pick<FlyoutOptions, "onChange"> {
+interface ToolPickerOptions<Kind extends string> extends Pick<FlyoutOptions, "onChange"> {
   id: string;
   title: MessageKey;
   kinds: readonly Kind[];

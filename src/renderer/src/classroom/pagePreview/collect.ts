@@ -7,7 +7,7 @@ import type { SlotRect } from "../../writingBoards/layout.ts";
 import "./collect.css";
 import type { PagePreview } from "./pagePreview.ts";
 
-export interface CollectHost {
+interface CollectHost {
   doc: BoardDocument;
   preview: PagePreview;
   color(): string;

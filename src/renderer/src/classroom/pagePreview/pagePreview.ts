@@ -6,7 +6,7 @@ import { element } from "../../ui/element.ts";
 import { holdEscape } from "../../ui/escape.ts";
 import "./pagePreview.css";
 
-export interface PagePreviewHost {
+interface PagePreviewHost {
   doc: BoardDocument;
   /** The panel ends above it. */
   toolbar: HTMLElement;
@@ -26,7 +26,7 @@ export interface PagePreviewHost {
  * What a refresh does to the list: "reveal" scrolls the current page into view; "center" puts it in the middle;
  * "keep" leaves the list where it is, and paints all thumbnails anew, since more than pages may have changed.
  */
-export type RefreshMode = "reveal" | "center" | "keep";
+type RefreshMode = "reveal" | "center" | "keep";
 
 /** A column with a thumbnail of every page. */
 export interface PagePreview {

@@ -5,7 +5,7 @@ import { ask } from "../../ui/prompt.ts";
 import { type Capture, captureScreen, createEncoder, type Encoder, recordingFailed } from "./capture.ts";
 import { openRecordingFile, type RecordingApi, type RecordingFile } from "./recordingFile.ts";
 
-export interface ScreenRecordingHost {
+interface ScreenRecordingHost {
   api: RecordingApi & Pick<BoardApi, "recordingIndicator" | "holdExit">;
   setActive(on: boolean): void;
 }

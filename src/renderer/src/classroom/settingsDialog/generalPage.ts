@@ -7,7 +7,7 @@ import type { BoardSettings } from "../settings.ts";
 import "./generalPage.css";
 import type { SettingsPage } from "./settingsPage.ts";
 
-export interface GeneralPage extends SettingsPage {
+interface GeneralPage extends SettingsPage {
   /** Writes the form into the settings and tells what to save. */
   commit(): Partial<AppConfig>;
 }

@@ -21,14 +21,14 @@ const titles = [
   "settings.layout6_title",
 ] as const satisfies readonly MessageKey[];
 
-export interface LayoutPageHost extends Pick<HidHost, "armDetect" | "disarmDetect"> {
+interface LayoutPageHost extends Pick<HidHost, "armDetect" | "disarmDetect"> {
   settings: Pick<BoardSettings, "layout2CrossProject">;
   roster: BoardRoster;
   persist(patch: Partial<AppConfig>): void;
   onLayout2CrossProject(): void;
 }
 
-export interface LayoutPage extends SettingsPage {
+interface LayoutPage extends SettingsPage {
   /** Stops waiting for a touch on a board. */
   stop(): void;
 }

@@ -13,7 +13,7 @@ import { createLayoutPage } from "./layoutPage.ts";
 import type { SettingsPage } from "./settingsPage.ts";
 import "./settingsPanel.css";
 
-export interface SettingsPanelHost extends Pick<HidHost, "armDetect" | "disarmDetect"> {
+interface SettingsPanelHost extends Pick<HidHost, "armDetect" | "disarmDetect"> {
   settings: BoardSettings;
   roster: BoardRoster;
   persist(patch: Partial<AppConfig>): void;

@@ -80,7 +80,7 @@ export function sampleEllipse(box: Bounds): Path {
   return [pointAt(0), ...steps(segments, pointAt)];
 }
 
-export type Bezier = readonly [start: Point, first: Point, second: Point, end: Point];
+type Bezier = readonly [start: Point, first: Point, second: Point, end: Point];
 
 export function bezierPoint([start, first, second, end]: Bezier, share: number): Point {
   const middle = between(first, second, share);

@@ -11,7 +11,7 @@ import { buildShapePaths, type ShapeKind, shapeKinds } from "./shapeGeometry.ts"
 import { shapeIcon } from "./shapeIcons.ts";
 import "./shapes.css";
 
-export interface ShapePickerHost {
+interface ShapePickerHost {
   canvas: HTMLElement;
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
@@ -23,7 +23,7 @@ export interface ShapePickerHost {
 }
 
 /** A chosen kind is armed for one shape, which the next drag on the board draws, whether the panel shows or not. */
-export interface ShapePicker extends PointerTaker {
+interface ShapePicker extends PointerTaker {
   panel: ToolPicker<ShapeKind>;
   active(): boolean;
   isDragging(): boolean;

@@ -11,7 +11,7 @@ import { pointerKind, pressureOf, samplesOf } from "../input/pointerInput.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { SubContent } from "./content.ts";
 
-export interface InkAreaHost {
+interface InkAreaHost {
   content: SubContent;
   settings: Readonly<BoardSettings>;
   erasing(): boolean;
@@ -20,7 +20,7 @@ export interface InkAreaHost {
 }
 
 /** The sub-board's canvases and the one contact that writes or rubs on them. The board's zoom doesn't thin its ink. */
-export interface InkArea {
+interface InkArea {
   root: HTMLElement;
   paint(): void;
   /** Drops the stroke in progress, or ends the rub. */

@@ -12,14 +12,14 @@ import { clampFrame, dragFrame, firstFrame, type Grip } from "./frame.ts";
 import { createInkArea } from "./inkArea.ts";
 import "./subBoard.css";
 
-export interface SubBoardHost {
+interface SubBoardHost {
   doc: BoardDocument;
   settings: Readonly<BoardSettings>;
   setActive(on: boolean): void;
   warnMaxPages(): void;
 }
 
-export interface SubBoardPanel {
+interface SubBoardPanel {
   toggle(): void;
   /** Refills the texts in the current language. */
   apply(): void;

@@ -8,7 +8,7 @@ import type { TimerMode, TimerSession, TimerUnit } from "./timerSession.ts";
 import { primeTimerAudio } from "./timerSounds.ts";
 
 /** The timer's card and its full-window view, showing a session and acting on it. */
-export interface TimerFace {
+interface TimerFace {
   panel: HTMLElement;
   full: HTMLElement;
   /** How far down the window the digits are. */

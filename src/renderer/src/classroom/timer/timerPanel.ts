@@ -7,7 +7,7 @@ import type { Panel } from "../panels.ts";
 import { createTimerFace } from "./timerFace.ts";
 import { createTimerSession } from "./timerSession.ts";
 
-export interface TimerPanel extends Panel {
+interface TimerPanel extends Panel {
   open(): void;
   /** Refills the texts in the current language. */
   apply(): void;

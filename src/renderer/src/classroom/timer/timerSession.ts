@@ -5,7 +5,7 @@ export type TimerMode = "countdown" | "stopwatch";
 export type TimerUnit = "hour" | "minute" | "second";
 export type DigitPlace = `${TimerUnit}${10 | 1}`;
 /** The shown time changed, or one of mode, run state and `finished`. */
-export type TimerEvent = "time" | "state";
+type TimerEvent = "time" | "state";
 
 /** The clock behind the timer: a countdown or a stopwatch. */
 export interface TimerSession {

@@ -17,7 +17,7 @@ const petals = [
   ["eraser", 111.1, 71.6],
 ] as const;
 
-export interface BloomHost {
+interface BloomHost {
   tool(): Tool;
   /** Whether the next drag on the board draws a shape. */
   shaping(): boolean;

@@ -16,7 +16,7 @@ interface ToolMenu {
   toggle(anchor: Element): void;
 }
 
-export interface ToolbarHost {
+interface ToolbarHost {
   /** The layer that takes the presses on the board. */
   board: HTMLElement;
   run(name: string): void;
@@ -32,7 +32,7 @@ export interface ToolbarHost {
   onPainted(): void;
 }
 
-export interface Toolbar {
+interface Toolbar {
   /** After the tool changed. */
   paint(): void;
   /** What a press on the button of that name does; the anchor is where its menu opens. */

@@ -11,7 +11,7 @@ import "./touchThresholdDialog.css";
 const least = 1;
 const most = 200;
 
-export interface TouchThresholdDialog {
+interface TouchThresholdDialog {
   open(): void;
   /** Hides it; the settings stay as they are. */
   dismiss(): void;

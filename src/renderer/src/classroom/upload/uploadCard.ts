@@ -8,13 +8,13 @@ import { notify } from "../../ui/notice.ts";
 import { type ArrivalsHost, createArrivals } from "./arrivals.ts";
 import { createFileNews } from "./fileNews.ts";
 
-export interface UploadCardHost extends ArrivalsHost {
+interface UploadCardHost extends ArrivalsHost {
   api: Pick<BoardApi, "uploadStart" | "uploadStop" | "uploadOpenFolder" | "onUpload">;
   /** The height of the share card while it stands at its home, else 0. */
   shareLift(): number;
 }
 
-export interface UploadCard {
+interface UploadCard {
   start(): Promise<void>;
   /** Ends the link; settles when what has arrived by it is on the page, or some seconds have passed. */
   close(): Promise<void>;

@@ -11,7 +11,7 @@ export interface BoardPlaceHost {
 }
 
 /** Where the boards write on the canvas, in dip. */
-export interface BoardPlace {
+interface BoardPlace {
   find(deviceIndex: number): BoardCard | undefined;
   shownPosition(board: BoardCard): number;
   /** The board's letterbox in its slot; none for a board without a slot. */

@@ -6,13 +6,13 @@ import type { BoardRoster } from "../../writingBoards/roster.ts";
 import "./hidChrome.css";
 import { createWritingPage, type WritingPageHost } from "./writingPage.ts";
 
-export interface HidChromeHost extends WritingPageHost {
+interface HidChromeHost extends WritingPageHost {
   roster: BoardRoster;
   zoomed(): boolean;
 }
 
 /** Shows that boards write on the first page, and keeps that page free for them. */
-export interface HidChrome {
+interface HidChrome {
   /** Fills its texts anew. */
   apply(): void;
   /** Follows the page shown and the zoom. */

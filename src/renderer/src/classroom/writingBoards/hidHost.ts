@@ -14,7 +14,7 @@ import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 import { createIdentify } from "./identify.ts";
 import { createSinglePoint } from "./singlePoint.ts";
 
-export interface HidHostOptions extends BoardPlaceHost {
+interface HidHostOptions extends BoardPlaceHost {
   ink: LiveInk;
   settings: Pick<BoardSettings, "eraserThreshold" | "subBoardSinglePoint" | "layout2CrossProject">;
   doc: BoardDocument;

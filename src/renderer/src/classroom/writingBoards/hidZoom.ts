@@ -1,7 +1,7 @@
 import { setBoardZoom } from "../../document/zoom.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 
-export interface HidZoomHost extends BoardPlaceHost {
+interface HidZoomHost extends BoardPlaceHost {
   /** The status of the boards is to be shown anew. */
   changed(): void;
   /** Every board layer is to be painted anew. */
@@ -9,7 +9,7 @@ export interface HidZoomHost extends BoardPlaceHost {
 }
 
 /** Magnifies the slot of one board to the window. Only the writing page is ever shown magnified. */
-export interface HidZoom {
+interface HidZoom {
   zoomed(): boolean;
   deviceIndex(): number | undefined;
   /** False, and no zoom, when the board has no slot. */

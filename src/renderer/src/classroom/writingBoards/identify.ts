@@ -4,7 +4,7 @@ import type { BoardFrame } from "../../../../shared/boards.ts";
 const armMs = 250;
 
 /** Finds out which board somebody touches. */
-export interface Identify {
+interface Identify {
   arm(done: (deviceIndex: number) => void): void;
   disarm(): void;
   armed(): boolean;

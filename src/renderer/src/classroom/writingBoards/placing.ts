@@ -17,7 +17,7 @@ export function bestLayout(boards: readonly BoardCard[]): LayoutTemplate {
 }
 
 /** Moves boards between the slots of the screen: on the page at once, then in the boards, one change at a time. */
-export interface Placing {
+interface Placing {
   isBusy(): boolean;
   /** Gives the slot to the board of that path, or to none when it is empty. */
   assign(position: number, path: string): Promise<void>;

@@ -1,7 +1,7 @@
 import type { BoardPoint } from "../../../../shared/boards.ts";
 
 /** Leaves each board one contact: the newest. */
-export interface SinglePoint {
+interface SinglePoint {
   /** The contact to go on with; none when it has left the board. */
   keep(deviceIndex: number, contacts: readonly BoardPoint[]): number | undefined;
   forget(deviceIndex: number): void;

@@ -15,7 +15,7 @@ import { isFrozen, isSignature } from "../paper.ts";
 import { type MeetingSurface, noHistory } from "../surface.ts";
 import { createSwipe } from "./swipe.ts";
 
-export interface MeetingInkHost {
+interface MeetingInkHost {
   api: Pick<BoardApi, "onBoardsFrame" | "onBoardsHull">;
   surface: Pick<MeetingSurface, "doc" | "ink" | "view" | "size" | "stage">;
   roster: BoardRoster;
@@ -30,7 +30,7 @@ export interface MeetingInkHost {
 }
 
 /** Turns what touches the boards into ink, erasing and page turns. Contacts that stay down begin anew once ended. */
-export interface MeetingInk {
+interface MeetingInk {
   /** Ends every contact and keeps what it has written. */
   lift(): void;
   /** Finishes what is being written or erased, and goes on from the next sample; a resting palm stays muted. */

@@ -3,7 +3,7 @@ import type { BoardRoster } from "../../writingBoards/roster.ts";
 
 export type BoardKey = "clear" | "desktop" | "savePage" | "penWhite" | "prevPage" | "nextPage" | "ai";
 
-export interface ShortcutsHost {
+interface ShortcutsHost {
   api: Pick<BoardApi, "onBoardsShortcut" | "ackBoardShortcut">;
   roster: Pick<BoardRoster, "current">;
   blocked(): boolean;

@@ -6,7 +6,7 @@ const swipeMin = 120;
 const swipeStale = 400;
 
 /** Follows one finger at a time. */
-export interface Swipe {
+interface Swipe {
   /** Answers the turn when the finger lifts after a swipe: back for one upward, on for one downward. */
   note(key: string, at: Point, pressed: boolean): -1 | 1 | undefined;
   /** Forgets the finger if its key begins so. */

@@ -26,11 +26,10 @@ const looks = {
   about: ["info", "meeting.edge.about"],
 } as const satisfies Record<string, readonly [IconKey, MessageKey]>;
 
-export type ChromeAction = keyof typeof looks;
+type ChromeAction = keyof typeof looks;
 
-export interface ChromeHost {
-  /** A button without its action is disabled. */
-  actions: Record<Exclude<ChromeAction, "more">, (() => void) | undefined>;
+interface ChromeHost {
+  actions: Record<Exclude<ChromeAction, "more">, () => void>;
   /** Between the two clusters of buttons. */
   status: HTMLElement[];
   /** The menu opens beside this while it shows. */
@@ -38,7 +37,7 @@ export interface ChromeHost {
 }
 
 /** The toolbar across the top of the window, with its menu. */
-export interface MeetingChrome {
+interface MeetingChrome {
   root: HTMLElement;
   showColor(color: string): void;
   setOn(action: string, on: boolean): void;
@@ -58,9 +57,10 @@ export function createChrome({ actions, status, thumbs }: ChromeHost): MeetingCh
     const run = action === "more" ? toggleMore : actions[action];
     const made = toolButton(icon, label, () => {
       if (action !== "more") closeMore();
-      run?.();
+      run();
     });
-    Object.assign(made, { id: `${action}-button`, disabled: !run }).dataset.action = action;
+    made.id = `${action}-button`;
+    made.dataset.action = action;
     buttons.set(action, made);
     return made;
   }

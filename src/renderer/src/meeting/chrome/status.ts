@@ -5,7 +5,7 @@ import { setIcon } from "../../ui/icons.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import { isFrozen } from "../paper.ts";
 
-export interface StatusHost {
+interface StatusHost {
   doc: BoardDocument;
   roster: BoardRoster;
   editing(): boolean;
@@ -13,7 +13,7 @@ export interface StatusHost {
   onPage(): void;
 }
 
-export interface MeetingStatus {
+interface MeetingStatus {
   root: HTMLElement;
   refresh(): void;
 }

@@ -6,7 +6,7 @@ import "./editing.css";
 
 export type EditTool = "pen" | "eraser";
 
-export interface EditBarState {
+interface EditBarState {
   tool: EditTool;
   color: string;
   canUndo: boolean;
@@ -14,7 +14,7 @@ export interface EditBarState {
 }
 
 /** The tools of editing at the foot of the window. */
-export interface EditBar {
+interface EditBar {
   root: HTMLElement;
   /** The popover with the eraser's size. */
   sizes: HTMLElement;

@@ -13,7 +13,7 @@ import type { MeetingSurface } from "../surface.ts";
 import { createEditBar, type EditTool } from "./editBar.ts";
 import { createEditSteps } from "./steps.ts";
 
-export interface PostEditHost {
+interface PostEditHost {
   surface: MeetingSurface;
   color(): string;
   cycleColor(): void;
@@ -27,7 +27,7 @@ export interface PostEditHost {
 }
 
 /** Touching up the page in view, history pages too, with the mouse and the touch screen while the boards rest. */
-export interface MeetingPostEdit {
+interface MeetingPostEdit {
   active(): boolean;
   toggle(): void;
   leave(): void;

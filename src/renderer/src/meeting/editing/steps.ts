@@ -5,7 +5,7 @@ import type { StrokesChange } from "../paper.ts";
 type Strokes = readonly Stroke[];
 
 /** The undo steps of editing one page: lists of its strokes, which share the records with it. */
-export interface EditSteps {
+interface EditSteps {
   /** A gesture begins on these strokes. */
   open(strokes: Strokes): void;
   /** It ends with these, and is a step if they differ. */

@@ -15,7 +15,7 @@ export interface ExplainTurn {
   fail(): void;
 }
 
-export interface ExplainCard {
+interface ExplainCard {
   show(): void;
   /** A turn that still waits fails. */
   hide(): void;

@@ -3,13 +3,13 @@ import { createPenSession, type PenSession } from "../../ink/penSession.ts";
 import { element } from "../../ui/element.ts";
 import "./explain.css";
 
-export interface SnipLayerHost {
+interface SnipLayerHost {
   /** The path is finished, in window px. The layer has hidden itself. */
   onPath(points: Point[]): void;
   onCancel(): void;
 }
 
-export interface SnipLayer {
+interface SnipLayer {
   show(): void;
   hide(): void;
   /** A board's finger. The first that is pressed draws, also one that rested on the board before. */

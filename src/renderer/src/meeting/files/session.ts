@@ -8,7 +8,7 @@ import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
 
-export interface SessionHost {
+interface SessionHost {
   api: KeeperHost["api"];
   surface: Pick<MeetingSurface, "doc" | "stage" | "size">;
   /** Commits what is being written. */
@@ -23,7 +23,7 @@ export interface SessionHost {
 }
 
 /** The meeting from one start of the program to the next. */
-export interface MeetingSession {
+interface MeetingSession {
   /** The canvas has another size. */
   noteCanvas(): void;
   /** Begins to keep the meeting, and offers the last one. */

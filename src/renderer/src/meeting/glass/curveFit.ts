@@ -4,7 +4,7 @@ import { advance, direction, distance, dot, minus, squaredDistance } from "../..
 
 /** A chain of cubic Bezier curves through digitised points, after Philip J. Schneider (Graphics Gems). */
 
-export type Cubic = readonly [Point, Point, Point, Point];
+type Cubic = readonly [Point, Point, Point, Point];
 
 /** How far a curve may pass from a point, and swing out of the points' box. */
 const tolerance = 2;

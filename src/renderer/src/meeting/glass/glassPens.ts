@@ -6,7 +6,7 @@ import type { Packet } from "./freehandWidth.ts";
 import { applySpeedPressure, body, rebuildGlassStroke } from "./glassStroke.ts";
 
 /** The boards' pens: a plain, lighter line while they write, which turns into glass ink when they lift. */
-export interface GlassPens {
+interface GlassPens {
   has(key: string): boolean;
   /** `pressure` is the board's own value, 0 for none. */
   down(key: string, at: Point, pressure: number, color: string, width: number): void;

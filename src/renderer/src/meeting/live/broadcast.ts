@@ -3,7 +3,7 @@ import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
 import { strokePacket, stylePacket } from "./packets.ts";
 
-export interface BroadcastHost {
+interface BroadcastHost {
   send(packet: string): Promise<void>;
   /** Those of the page in view. */
   strokes(): readonly Stroke[];

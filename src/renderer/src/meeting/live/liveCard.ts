@@ -9,7 +9,7 @@ import { pointerDrag } from "../../ui/pointerDrag.ts";
 import "./live.css";
 
 /** The viewers' link and their number. Closing it leaves the view running, and it comes back where it was. */
-export interface LiveCard {
+interface LiveCard {
   /** Also sends the card back to the middle of the window. */
   setLink(url: string, mode: ShareMode): Promise<void>;
   setViewers(count: number): void;

@@ -7,7 +7,7 @@ import type { MeetingSurface } from "../surface.ts";
 import type { ThumbPanel } from "./thumbPanel.ts";
 
 /** Shows the page in view flying into its thumbnail. */
-export interface Collect {
+interface Collect {
   begin(index: number): void;
   cancel(): void;
 }

@@ -9,7 +9,7 @@ import { createCollect } from "./collect.ts";
 import type { Hint } from "./hint.ts";
 import { createThumbPanel } from "./thumbPanel.ts";
 
-export interface PagesHost {
+interface PagesHost {
   api: Pick<BoardApi, "loadPreviewWidth" | "savePreviewWidth">;
   surface: MeetingSurface;
   hint: Hint;

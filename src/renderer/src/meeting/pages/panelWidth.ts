@@ -17,7 +17,7 @@ export interface PanelWidthHost {
 }
 
 /** The width of the thumbnail panel, which the user drags and the host keeps for the next start. */
-export interface PanelWidth {
+interface PanelWidth {
   shown(): number;
   dragging(): boolean;
   endDrag(): void;

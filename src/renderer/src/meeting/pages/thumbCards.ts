@@ -8,7 +8,7 @@ import { iconButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
 import { livePage, meetingPaper } from "../paper.ts";
 
-export interface ThumbCardsHost {
+interface ThumbCardsHost {
   doc: BoardDocument;
   size(): Size;
   goTo(index: number): void;
@@ -19,7 +19,7 @@ export interface ThumbCardsHost {
  * The list with a card for each page. A picture is painted only while it shows and when its page has changed, and
  * only one in a frame, so that the number of pages never holds up a page turn.
  */
-export interface ThumbCards {
+interface ThumbCards {
   list: HTMLElement;
   /** Sizes the pictures for a panel of this width, and with `repaint` brings them up to date. */
   refresh(panelWidth: number, repaint: boolean): void;

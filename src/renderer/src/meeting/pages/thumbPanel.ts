@@ -6,7 +6,7 @@ import { createPanelWidth, type PanelWidthHost } from "./panelWidth.ts";
 import { createThumbCards } from "./thumbCards.ts";
 import "./thumbPanel.css";
 
-export interface ThumbPanelHost {
+interface ThumbPanelHost {
   api: PanelWidthHost["api"];
   surface: MeetingSurface;
   goTo(index: number): void;

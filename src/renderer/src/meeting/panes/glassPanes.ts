@@ -3,7 +3,7 @@ import type { Size } from "../../../../shared/size.ts";
 import { contentRect, meetingProjectionSlot, type SlotRect } from "../../writingBoards/layout.ts";
 
 /** Every board shows as a pane of glass, and writes inside the pane's frame. */
-export interface GlassPane {
+interface GlassPane {
   /** The board's shape in its slot, before any seam was opened. */
   letterbox: SlotRect;
   glass: SlotRect;

@@ -7,7 +7,7 @@ import { nearlyOne, remapInk, scaleInk, shiftInk, type WritingMove } from "./mov
 
 export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
 
-export interface WritingAreasHost {
+interface WritingAreasHost {
   doc: BoardDocument;
   size(): Size;
   /** The ready ones. */
@@ -20,7 +20,7 @@ export interface WritingAreasHost {
  * part of the canvas above the rule, and carries that size through files; any other for the whole canvas.
  * The operations answer whether the place of a page's ink has changed.
  */
-export interface WritingAreas {
+interface WritingAreas {
   /** The size on which the boards are laid out for this page. */
   mapSize(page: BoardPage): Size;
   scaleWithCanvas(): boolean;
@@ -48,7 +48,7 @@ function moveBetween(
 }
 
 /** A board that stays in its slot may move too: a new neighbour opens a seam. */
-export function writingMoves(
+function writingMoves(
   before: readonly PlacedBoard[],
   after: readonly PlacedBoard[],
   size: Size,

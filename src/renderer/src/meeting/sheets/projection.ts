@@ -7,7 +7,7 @@ export const projectionFull = 5;
 export const projectionLeft = 1;
 export const projectionRight = 2;
 
-export interface ProjectionJob {
+interface ProjectionJob {
   path: string;
   position: number;
 }
@@ -21,7 +21,7 @@ function companionPosition(chosen: number, other: number): number | undefined {
 }
 
 /** The chosen board's own comes first. */
-export function projectionJobs(boards: readonly BoardCard[], chosen: ProjectionJob): ProjectionJob[] {
+function projectionJobs(boards: readonly BoardCard[], chosen: ProjectionJob): ProjectionJob[] {
   const companions = boards.flatMap(({ path, connected, ready, position: now }) => {
     const position = path !== chosen.path && connected && ready && companionPosition(chosen.position, now);
     return position ? { path, position } : [];

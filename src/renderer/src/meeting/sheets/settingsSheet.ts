@@ -6,9 +6,9 @@ import { element } from "../../ui/element.ts";
 import { createLanguagePicker } from "../../ui/languagePicker.ts";
 import type { SheetContent } from "./sheet.ts";
 
-export interface SettingsHost {
+interface SettingsHost {
   api: Pick<BoardApi, "saveConfig" | "pickFolder">;
-  openAiModels: (() => void) | undefined;
+  openAiModels(): void;
   onSaved(config: AppConfig): void;
   close(): void;
 }
@@ -28,7 +28,7 @@ export function settingsSheet(
     ["lan", "settings.share_mode_lan"],
     ["cloud", "settings.share_mode_internet"],
   ]);
-  const models = textButton("meeting.settings.custom_model", () => openAiModels?.());
+  const models = textButton("meeting.settings.custom_model", openAiModels);
   const folder = element("input", {
     id: "share-folder",
     class: "text-field",
@@ -38,7 +38,6 @@ export function settingsSheet(
   });
   startup.input.checked = config.runAtStartup;
   network.value = config.shareMode;
-  models.disabled = !openAiModels;
   folder.value = config.shareFolder;
 
   async function browse(): Promise<void> {

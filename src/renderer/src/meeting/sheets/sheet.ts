@@ -18,7 +18,7 @@ export interface SheetContent {
 }
 
 /** A modal card that shows one content at a time. Of two frames the one opened later lies on top. */
-export interface SheetFrame {
+interface SheetFrame {
   open(content: SheetContent): void;
   close(): void;
 }

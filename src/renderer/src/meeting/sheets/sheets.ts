@@ -6,10 +6,10 @@ import { devicesSheet } from "./devicesSheet.ts";
 import { settingsSheet } from "./settingsSheet.ts";
 import { createSheetFrame, type SheetContent } from "./sheet.ts";
 
-export interface SheetsHost {
+interface SheetsHost {
   api: BoardApi;
   roster: BoardRoster;
-  openAiModels: (() => void) | undefined;
+  openAiModels(): void;
   onOpen(): void;
   onClose(): void;
   onSaved(config: AppConfig): void;

@@ -71,7 +71,7 @@ export function measureSignBand(
   };
 }
 
-export function fallbackSignSlot(canvasW: number, canvasH: number): SlotRect {
+function fallbackSignSlot(canvasW: number, canvasH: number): SlotRect {
   return {
     x: Math.max(slotMargin, (canvasW - slotWidth) / 2),
     y: Math.max(slotMargin, canvasH - underFallback - slotHeight),

@@ -5,7 +5,7 @@ import { currentPage } from "../../document/pages.ts";
 import { currentLanguage } from "../../language.ts";
 import { signPageCopy } from "../../phones/pageCopies.ts";
 
-export interface CollectionHost {
+interface CollectionHost {
   api: Pick<BoardApi, "shareProbe" | "signStart" | "signStop" | "lanAddress">;
   doc: BoardDocument;
   mode(): ShareMode;
@@ -18,7 +18,7 @@ export interface CollectionHost {
 }
 
 /** The link by which phones sign, from its start to its end. It belongs to the page that was in view when it came. */
-export interface SignCollection {
+interface SignCollection {
   /** Does nothing while one starts or runs. */
   start(): Promise<void>;
   stop(): void;

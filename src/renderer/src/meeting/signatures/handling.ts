@@ -8,7 +8,7 @@ import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { onPressOutside } from "../../ui/pressOutside.ts";
 import { hitClient, signatureBoxes } from "./placing.ts";
 
-export interface HandlingHost {
+interface HandlingHost {
   stage: HTMLElement;
   size(): Size;
   /** Those of the page in view. */
@@ -20,7 +20,7 @@ export interface HandlingHost {
 }
 
 /** The mouse drags a signature, or clicks it for a Delete button. Pens and fingers are the boards' and do neither. */
-export interface SignHandling {
+interface SignHandling {
   moving(): boolean;
   /** The button goes with its signature. */
   placeMenu(): void;

@@ -53,7 +53,7 @@ export function signatureBoxes(strokes: Strokes): Map<string, Bounds> {
 }
 
 /** The lines from a phone's pad, as large as fits into the slot and in its middle. */
-export function mapToSlot(lines: readonly (readonly Point[])[], slot: Bounds): Point[][] {
+function mapToSlot(lines: readonly (readonly Point[])[], slot: Bounds): Point[][] {
   const box = pointBounds(lines.flat());
   if (!box || !Number.isFinite(box.w + box.h)) return [];
   const [w, h] = [Math.max(1, box.w), Math.max(1, box.h)];

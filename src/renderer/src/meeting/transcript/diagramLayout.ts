@@ -18,7 +18,7 @@ export interface DiagramLayout {
   edges: DiagramEdge[];
 }
 
-export interface ShapeMetrics {
+interface ShapeMetrics {
   /** The word processor's name for the outline. */
   preset: string;
   w: number;
@@ -30,7 +30,7 @@ export interface ShapeMetrics {
 }
 
 /** Whether a box of this text is drawn in another diagram of the page. */
-export type DrawnElsewhere = (text: string) => boolean;
+type DrawnElsewhere = (text: string) => boolean;
 
 const inch = 914_400;
 const connGap = 731_520;

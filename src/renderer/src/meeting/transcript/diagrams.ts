@@ -2,7 +2,7 @@ import { type BranchBlock, type FlowBlock, isBlank, type TranscriptBlock, textsI
 import { type DiagramLayout, isVertical, layoutBranch, layoutFlow, layoutJoin } from "./diagramLayout.ts";
 
 /** "skip": the block is drawn in the diagram of another. "plain": it is no diagram. */
-export type DiagramSlot = { kind: "skip" | "plain" } | { kind: "diagram"; layout: DiagramLayout };
+type DiagramSlot = { kind: "skip" | "plain" } | { kind: "diagram"; layout: DiagramLayout };
 
 /** Which of a page's blocks are drawn together: a flow, a branch from one of its boxes, and a row that this leads into. */
 export function diagramSlots(blocks: readonly TranscriptBlock[]): DiagramSlot[] {

@@ -5,7 +5,7 @@ export interface MarkupNode extends FlowNode {
 }
 
 /** Each end is the id of a node or its text. */
-export interface FlowEdge {
+interface FlowEdge {
   from: string;
   to: string;
   label: string;

@@ -16,7 +16,7 @@ const leastCropPx = 4;
 
 const area = ({ w, h }: Bounds) => w * h;
 
-export function tightBounds(strokes: readonly Stroke[]): Bounds | undefined {
+function tightBounds(strokes: readonly Stroke[]): Bounds | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const stroke of strokes) {
     for (const point of stroke.points) {

@@ -7,7 +7,7 @@ import { keepFocus } from "../../ui/focus.ts";
 import { promptCard } from "../../ui/prompt.ts";
 import "./progress.css";
 
-export interface TranscriptProgress {
+interface TranscriptProgress {
   /** Cancel and Escape close the dialog at once; the work ends when it next asks. */
   cancelled(): boolean;
   close(): void;

@@ -31,7 +31,7 @@ export interface BoardFileStroke {
   SignClientId?: string;
 }
 
-export interface BoardFilePoint {
+interface BoardFilePoint {
   X: number;
   Y: number;
 }

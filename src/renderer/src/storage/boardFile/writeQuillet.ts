@@ -141,7 +141,7 @@ export function writeQuillet(
 }
 
 /** A stretch of a board file's text. */
-export interface FilePart {
+interface FilePart {
   /** Stays the same while other pages grow. */
   key: string;
   /** What it is made of: as long as these values are the same, so is the text. */
