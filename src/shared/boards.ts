@@ -1,6 +1,12 @@
+/** A point with this id carries no contact and is skipped everywhere. */
+export const noContact = 255;
+
+/** Tells a contact from those of all boards. */
+export const contactKey = (deviceIndex: number, contactId: number): string => `${deviceIndex}:${contactId}`;
+
 /** One contact of a touch frame. */
 export interface BoardPoint {
-  /** 0 to 255; 255 carries no contact and is skipped everywhere. */
+  /** 0 to 254, or `noContact`. */
   contactId: number;
   pressed: boolean;
   /** 0 to 1 of the board. */

@@ -33,27 +33,26 @@ function connect(address: string, receive: (message: ToPage) => void): (message:
 }
 
 function createIpcRenderer(address: string): Part<IpcRenderer> {
-  const listeners = new Map<string, { listener: PageListener; once: boolean }[]>();
+  const listeners = new Map<string, PageListener[]>();
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   let lastId = 0;
 
   const remove = (channel: string, listener: PageListener) => {
     const kept = [...(listeners.get(channel) ?? [])];
-    const index = kept.findLastIndex((entry) => entry.listener === listener);
+    const index = kept.lastIndexOf(listener);
     if (index >= 0) kept.splice(index, 1);
     listeners.set(channel, kept);
     return ipcRenderer;
   };
-  const add = (channel: string, listener: PageListener, once: boolean) => {
-    listeners.set(channel, [...(listeners.get(channel) ?? []), { listener, once }]);
+  const add = (channel: string, listener: PageListener) => {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
     return ipcRenderer;
   };
 
   const tell = connect(address, (message) => {
     if (message[0] === "event") {
       const [, channel, args] = message;
-      for (const { listener, once } of listeners.get(channel) ?? []) {
-        if (once) remove(channel, listener);
+      for (const listener of listeners.get(channel) ?? []) {
         listener({ sender: ipcRenderer } as IpcRendererEvent, ...args);
       }
       return;
@@ -72,14 +71,9 @@ function createIpcRenderer(address: string): Part<IpcRenderer> {
         tell(["invoke", lastId, channel, args]);
         requests.set(lastId, { resolve, reject });
       }),
-    on: (channel: string, listener: PageListener) => add(channel, listener, false),
-    once: (channel: string, listener: PageListener) => add(channel, listener, true),
+    on: add,
     off: remove,
     removeListener: remove,
-    removeAllListeners(channel: string) {
-      listeners.delete(channel);
-      return ipcRenderer;
-    },
   } as IpcRenderer;
   return ipcRenderer;
 }

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { BrowserWindow, FileFilter } from "electron";
 import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
-import { minuteStamp } from "../../shared/minuteStamp.ts";
+import { minuteStamp } from "../../shared/localTime.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 

@@ -1,4 +1,4 @@
-import type { BoardPoint, EraserHull } from "../../shared/boards.ts";
+import { type BoardPoint, type EraserHull, noContact } from "../../shared/boards.ts";
 
 export const reportLength = 64;
 const reportId = 0xfd;
@@ -13,7 +13,6 @@ const hullEnded = 0x10;
 const maxVertices = 14;
 const vertexOffset = 8;
 
-const noContact = 255;
 const coordMax = 32767;
 
 export type Outline = Omit<EraserHull, "deviceIndex">;

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { minuteStamp } from "../../shared/minuteStamp.ts";
+import { minuteStamp } from "../../shared/localTime.ts";
 
 /** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
 export interface RecordingSink {

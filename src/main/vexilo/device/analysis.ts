@@ -1,8 +1,8 @@
+import { localTime } from "../../../shared/localTime.ts";
 import type { AnalysisActions, AnalysisSession } from "../../../shared/vexilo/analysis.ts";
 import { replaceFile } from "../../files/replaceFile.ts";
 import { command, le16 } from "./fields.ts";
 import { type CommandLink, isAnswered } from "./link.ts";
-import { localTime } from "./localTime.ts";
 import { isBulkData } from "./reports.ts";
 
 const CMD_TABLE = 0xaf;

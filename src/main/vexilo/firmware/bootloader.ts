@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
+import { localTime } from "../../../shared/localTime.ts";
 import { ascii, bootCommand, isMarked, le16 } from "../device/fields.ts";
 import { type CommandLink, isAnswered } from "../device/link.ts";
-import { localTime } from "../device/localTime.ts";
 import { resetCommand } from "../device/setup.ts";
 import { type LegacyFirmImage, RESULT, readLegacyImage, resolveAppLengths } from "./image.ts";
 
@@ -79,7 +79,6 @@ export function createTactraBL() {
       versionWord = version;
     },
     getiProgress: () => progress,
-    jumpToApp,
 
     resetDevice: (toBootLoader: boolean, signal?: AbortSignal) =>
       order(resetCommand(toBootLoader), resetWaitMs, signal),

@@ -1,15 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { BoardDocument, PageImage, PageText, Stroke } from "./document.ts";
-import { createHistory, mapOnce } from "./history.ts";
-import {
-  addPage,
-  cloneStroke,
-  copyDocument,
-  createDocument,
-  createPage,
-  deletePage,
-  replaceRecords,
-} from "./pages.ts";
+import { createHistory } from "./history.ts";
+import { addPage, copyDocument, createDocument, createPage, deletePage, replaceRecords } from "./pages.ts";
 
 function stroke(x: number): Stroke {
   return { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [{ x, y: 0, pressure: 0.5 }] };
@@ -113,30 +105,5 @@ describe("history", () => {
     history.undo(document);
     expect(document.pageIndex).toBe(1);
     expect(document.subBoard.pages[0]).toHaveLength(1);
-  });
-
-  it("lets past and undone pages be changed without touching the live ones", () => {
-    const document: BoardDocument = { pageIndex: 0, pages: [createPage(), createPage()] };
-    const history = createHistory();
-    document.pages[0]!.strokes.push(stroke(1));
-    history.remember(document);
-    document.pages[0]!.strokes.push(stroke(2));
-    history.remember(document);
-    addPage(document);
-    history.undo(document);
-
-    const counts: number[] = [];
-    const move = mapOnce((old: Stroke) => cloneStroke(old, 100));
-    history.scalePages((page, _index, count) => {
-      counts.push(count);
-      page.strokes = page.strokes.map(move);
-    });
-    expect(counts).toEqual([2, 2, 3, 3, 3]);
-    expect(ink(document)).toEqual([[1, 2], []]);
-    history.undo(document);
-    expect(ink(document)).toEqual([[101], []]);
-    history.redo(document);
-    history.redo(document);
-    expect(ink(document)).toEqual([[101, 102], [], []]);
   });
 });

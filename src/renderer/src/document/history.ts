@@ -15,11 +15,6 @@ export interface BoardHistory {
   undo(document: BoardDocument): boolean;
   redo(document: BoardDocument): boolean;
   clear(): void;
-  /**
-   * Lets the callback change every page of every past and every undone state. States share their records, so
-   * the callback must give the same record for the same old one each time: see `mapOnce`.
-   */
-  scalePages(change: (page: BoardPage, pageIndex: number, pageCount: number) => void): void;
 }
 
 interface Snapshot {
@@ -174,26 +169,5 @@ export function createHistory(): BoardHistory {
       past.clear();
       undone.clear();
     },
-    scalePages(change) {
-      for (const stack of [past, undone]) {
-        const snapshots: Snapshot[] = [];
-        for (let snapshot = stack.pop(); snapshot; snapshot = stack.pop()) snapshots.push(snapshot);
-        for (const { pageIndex, pages } of snapshots.reverse()) {
-          const changed = pages.map(copyPage);
-          for (const [index, page] of changed.entries()) change(page, index, pages.length);
-          stack.push({ pageIndex, pages: changed });
-        }
-      }
-    },
-  };
-}
-
-/** Remembers what a function made of each record, for `scalePages` callbacks. */
-export function mapOnce<T extends object>(change: (record: T) => T): (record: T) => T {
-  const results = new Map<T, T>();
-  return (record) => {
-    const known = results.get(record) ?? change(record);
-    results.set(record, known);
-    return known;
   };
 }

@@ -1,5 +1,5 @@
 import type { GridKind } from "../../../shared/config.ts";
-import { minuteStamp } from "../../../shared/minuteStamp.ts";
+import { minuteStamp } from "../../../shared/localTime.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { withPagePictures } from "../document/images.ts";
 import { copyDocument } from "../document/pages.ts";

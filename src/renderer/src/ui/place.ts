@@ -3,12 +3,9 @@
  *   placeBox(lens, { x, y, w, h });   moveTo(menu, { x, y });   windowSize().w
  */
 
-export interface Size {
-  w: number;
-  h: number;
-}
+import type { Extent } from "../../../shared/size.ts";
 
-export const windowSize = (): Size => ({ w: window.innerWidth, h: window.innerHeight });
+export const windowSize = (): Extent => ({ w: window.innerWidth, h: window.innerHeight });
 
 /** Where something of a length starts on one axis to stay in a room; where it can't, its start stays in view. */
 export function keepWithin(start: number, length: number, room: number, inset = 0): number {
@@ -22,7 +19,7 @@ export function moveTo(element: HTMLElement, { x, y }: { x: number; y: number })
   element.style.translate = `${snap(x)}px ${snap(y)}px`;
 }
 
-export function placeBox(element: HTMLElement, box: Size & { x: number; y: number }): void {
+export function placeBox(element: HTMLElement, box: Extent & { x: number; y: number }): void {
   moveTo(element, box);
   element.style.width = `${box.w}px`;
   element.style.height = `${box.h}px`;

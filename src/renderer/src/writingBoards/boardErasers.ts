@@ -1,4 +1,5 @@
 import type { BoardCard, BoardPoint, EraserHull } from "../../../shared/boards.ts";
+import type { Extent } from "../../../shared/size.ts";
 import type { BoardDocument, Stroke, StrokePoint } from "../document/document.ts";
 import type { BoardHistory } from "../document/history.ts";
 import { currentPage } from "../document/pages.ts";
@@ -49,15 +50,10 @@ interface BoardErasers {
   forgetBoard(deviceIndex: number): void;
 }
 
-interface Size {
-  w: number;
-  h: number;
-}
-
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   const { doc, history, view, place, writingPage, letterbox = place.rect } = host;
   const erasing = new Set<string>();
-  const sizes = new Map<string, Size>();
+  const sizes = new Map<string, Extent>();
   const tracks = new Map<number, HullFitTrack>();
   const early = createEarlyHulls();
   const grace = createEraserGrace();
@@ -70,7 +66,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   });
 
   /** The contact's size on the canvas; a report without a size keeps the last one. */
-  function reportedDip(key: string, board: BoardCard, { width, height }: BoardPoint): Size {
+  function reportedDip(key: string, board: BoardCard, { width, height }: BoardPoint): Extent {
     if (width <= 0 || height <= 0) return sizes.get(key) ?? { w: 0, h: 0 };
     const rect = letterbox(board);
     const measured = rect && board.widthMm > 0 && board.heightMm > 0;

@@ -1,6 +1,6 @@
 // The places and sizes, in px, by which the style sheets and `place` lay the controls out.
 
-import { chartMargins, DESIGN_W, type Scale } from "./designGrid.ts";
+import { DESIGN_W, type Scale } from "./designGrid.ts";
 
 type Lengths = Record<string, number>;
 
@@ -38,8 +38,7 @@ function general({ sx, sy, fontH }: Scale): Lengths {
 }
 
 /** Two radios and seven checks are centred in the room above the buttons. */
-function signalTab(scale: Scale): Lengths {
-  const { sx, sy } = scale;
+function signalTab({ sx, sy }: Scale): Lengths {
   const panelW = Math.max(1, sx(100) + sx(20) - sx(2));
   const [itemH, itemStep, buttonsTop] = [sy(22), sy(26), sy(300)];
   const [radiosH, checksH] = [itemH + itemStep, itemH + 6 * itemStep];
@@ -47,11 +46,10 @@ function signalTab(scale: Scale): Lengths {
   const radiosEnd = Math.max(half(checksEnd + radiosH - checksH), radiosH + sy(8));
   const radioTop = Math.max(sy(4), half(radiosEnd - radiosH));
   const checkTop = radiosEnd + Math.max(sy(4), half(checksEnd - radiosEnd - checksH));
-  const { midGap, yMargin, topPad, nonDraw } = chartMargins(scale);
   return {
     ...group("col-", {
-      ...scaled(sx, { "btn-w": 100, "opt-w": 88, "div-pad": 5 }),
-      ...scaled(sy, { "btn-h": 34, "btn-top": 300, "btn-step": 45, "opt-h": 22, "item-step": 26 }),
+      ...scaled(sx, { "opt-w": 88, "div-pad": 5 }),
+      ...scaled(sy, { "btn-top": 300, "btn-step": 45, "opt-h": 22, "item-step": 26 }),
       "panel-w": panelW,
       "btn-l": Math.max(0, half(panelW - sx(100))),
       "opt-l": Math.max(0, half(panelW - sx(88))),
@@ -60,7 +58,6 @@ function signalTab(scale: Scale): Lengths {
       "div-x": Math.max(0, panelW - sx(3)),
       "div-y1": half(radioTop + radiosH + checkTop),
       "div-y2": half(checkTop + checksH + buttonsTop),
-      ...{ "mid-gap": midGap, "y-margin": yMargin, "top-pad": topPad, "non-draw": nonDraw },
     }),
     ...group("zoom-", { right: sx(8), top: sy(30), "side-gap": sx(12), "btn-gap": sy(45) - sy(34) }),
   };
@@ -92,8 +89,8 @@ function advancedRail({ sx, sy }: Scale): Lengths {
 function firmwarePage({ sx, sy }: Scale): Lengths {
   return group("fw-", {
     ...scaled(sx, { "title-x": 28, "name-x": 145, vdiv: 635, "step-x": 24, "line-x": 20, "line-r": 615 }),
-    ...scaled(sx, { "prog-x": 28, "btn-x": 670, "btn-w": 100, "side-hl": 650, "side-hr": 815 }),
-    ...scaled(sy, { "title-y": 38, "name-y": 32, h0: 90, "step-h": 28, "prog-y": 250, "btn-h": 34 }),
+    ...scaled(sx, { "prog-x": 28, "btn-x": 670, "side-hl": 650, "side-hr": 815 }),
+    ...scaled(sy, { "title-y": 38, "name-y": 32, h0: 90, "step-h": 28, "prog-y": 250 }),
     ...scaled(sy, { "browse-y": 30, "start-y": 120, "side-h1": 400 }),
     "name-w": sx(640) - sx(145),
     "name-h": sy(60) - sy(32),
@@ -130,7 +127,7 @@ function setupPage({ sx, sy, fontH }: Scale): Lengths {
   return group("su-", {
     ...scaled(sx, { "lab-x": 20, "opt-w": 128, "edit-w": 60, "drive-x": 595, "combo-w": 60, "1to1-w": 60 }),
     ...scaled(sx, { "uart-lab-x": 135, "usb-lab-x": 350, "black-x": 135, "black-w": 18, "black-tip-x": 160 }),
-    ...scaled(sy, { "lab-y0": 20, interval: 60, "opt-h": 25 }),
+    ...scaled(sy, { interval: 60, "opt-h": 25 }),
     c: [0, 1, 2, 3, 4].map(column),
     y: [0, 1, 2, 3, 4, 5, 6, 7].map((k) => sy(18) + k * interval),
     "div-w": Math.max(sx(40), sx(DESIGN_W) - sx(190)),
@@ -148,7 +145,7 @@ function setupPage({ sx, sy, fontH }: Scale): Lengths {
 
 function analysisPage({ sx, sy }: Scale): Lengths {
   return group("an-", {
-    ...scaled(sx, { "btn-w": 100, "meta-x": 170, "meta-w": 500 }),
+    ...scaled(sx, { "meta-x": 170, "meta-w": 500 }),
     ...scaled(sy, { "btn-h": 34, "y-read": 50, "y-save": 120, "y-usb": 210, "y-show": 400 }),
     "bottom-w": sx(100) + sx(20),
     x: [50, 250, 450].map(sx),

@@ -1,7 +1,8 @@
 import { clamp } from "../../../../shared/clamp.ts";
+import type { Extent } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
 import type { Bounds, Corner } from "../../document/rotatedBox.ts";
-import { keepWithin, type Size } from "../../ui/place.ts";
+import { keepWithin } from "../../ui/place.ts";
 
 const zoom = 2;
 const minLens = 4;
@@ -20,12 +21,12 @@ function cornerOf({ x, y, w, h }: Bounds, corner: Corner): Point {
 }
 
 /** A square in the middle of the window. */
-export function firstLens({ w, h }: Size): Bounds {
+export function firstLens({ w, h }: Extent): Bounds {
   const side = clamp(Math.min(w, h) / 4, 120, 280);
   return { x: (w - side) / 2, y: (h - side) / 2, w: side, h: side };
 }
 
-export function clampLens(lens: Bounds, area: Size): Bounds {
+export function clampLens(lens: Bounds, area: Extent): Bounds {
   const w = clamp(lens.w, minLens, area.w);
   const h = clamp(lens.h, minLens, area.h);
   return { x: keepWithin(lens.x, w, area.w), y: keepWithin(lens.y, h, area.h), w, h };
@@ -52,7 +53,7 @@ function span(anchor: number, pointer: number, backward: boolean, limit: number)
 }
 
 /** The lens of the press with one corner at the pointer; past the opposite corner it flips. */
-export function resizeTo(atPress: Bounds, corner: Corner, pointer: Point, area: Size): Bounds {
+export function resizeTo(atPress: Bounds, corner: Corner, pointer: Point, area: Extent): Bounds {
   const anchor = cornerOf(atPress, opposite[corner]);
   const [x, w] = span(anchor.x, pointer.x, isLeft(corner), area.w);
   const [y, h] = span(anchor.y, pointer.y, isTop(corner), area.h);
@@ -60,7 +61,7 @@ export function resizeTo(atPress: Bounds, corner: Corner, pointer: Point, area: 
 }
 
 /** The part of a picture, stretched over the area, that fills the lens. */
-export function lensSource({ x, y, w, h }: Bounds, area: Size, picture: Size): Bounds {
+export function lensSource({ x, y, w, h }: Bounds, area: Extent, picture: Extent): Bounds {
   const [across, down] = [picture.w / area.w, picture.h / area.h];
   return {
     x: (x + (w - w / zoom) / 2) * across,
@@ -71,7 +72,7 @@ export function lensSource({ x, y, w, h }: Bounds, area: Size, picture: Size): B
 }
 
 /** Below the lens where there is room, else above it, else at the bottom. */
-export function menuPlace(lens: Bounds, menu: Size, area: Size): Point {
+export function menuPlace(lens: Bounds, menu: Extent, area: Extent): Point {
   const lowest = area.h - menu.h - menuInset;
   const below = lens.y + lens.h + menuGap;
   const above = lens.y - menu.h - menuGap;

@@ -1,7 +1,7 @@
+import type { Extent } from "../../../../shared/size.ts";
 import type { BoardDocument, Stroke, SubBoard } from "../../document/document.ts";
 import { copySubBoard, createSubBoard } from "../../document/pages.ts";
 import { maxSubBoardPages } from "../../storage/boardFile/format.ts";
-import type { Size } from "../../ui/place.ts";
 
 const maxSteps = 50;
 
@@ -24,7 +24,7 @@ export interface SubContent {
   turn(by: 1 | -1): void;
 }
 
-export function createSubContent(doc: BoardDocument, area: () => Size): SubContent {
+export function createSubContent(doc: BoardDocument, area: () => Extent): SubContent {
   const past: SubBoard[] = [];
   const undone: SubBoard[] = [];
   let lastGesture: object | undefined;

@@ -1,4 +1,11 @@
-import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
+import {
+  type BoardCard,
+  type BoardFrame,
+  type BoardPoint,
+  contactKey,
+  type EraserHull,
+  noContact,
+} from "../../../../shared/boards.ts";
 import type { BoardDocument, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
@@ -41,9 +48,6 @@ export interface HidHost {
 
 /** Decided when a contact lands and kept until it lifts. */
 type Role = "pen" | "eraser" | "muted";
-
-const noContact = 255;
-const keyOf = (deviceIndex: number, contactId: number) => `${deviceIndex}:${contactId}`;
 
 export function createHidHost(options: HidHostOptions): HidHost {
   const { roster, ink, canvas, settings, penColor, penSize, writingPage, aiSnip } = options;
@@ -149,7 +153,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     }
     const kept = singlePoint.keep(deviceIndex, contacts);
     for (const [key, role] of [...held]) {
-      if (!key.startsWith(`${deviceIndex}:`) || (kept !== undefined && key === keyOf(deviceIndex, kept)))
+      if (!key.startsWith(`${deviceIndex}:`) || (kept !== undefined && key === contactKey(deviceIndex, kept)))
         continue;
       held.delete(key);
       if (role === "eraser") erasers.end(key);
@@ -159,7 +163,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
         ink.drop(key);
         continue;
       }
-      const last = contacts.find((contact) => keyOf(deviceIndex, contact.contactId) === key);
+      const last = contacts.find((contact) => contactKey(deviceIndex, contact.contactId) === key);
       ink.up(key, last ? [sampleIn(rect, last)] : []);
     }
     return contacts.filter((contact) => contact.contactId === kept);
@@ -170,7 +174,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     for (const contact of contacts) {
       const point = mapInto(rect, contact.x, contact.y);
       const { x, y } = boardToScreen(point.x, point.y);
-      const contactId = hidEraserContactId(keyOf(deviceIndex, contact.contactId));
+      const contactId = hidEraserContactId(contactKey(deviceIndex, contact.contactId));
       aiSnip.feed(contactId, left + x, top + y, contact.pressed);
     }
   }
@@ -178,7 +182,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   function withoutSpent(deviceIndex: number, contacts: BoardPoint[]): BoardPoint[] {
     if (spent.size === 0) return contacts;
     return contacts.filter((contact) => {
-      const key = keyOf(deviceIndex, contact.contactId);
+      const key = contactKey(deviceIndex, contact.contactId);
       if (!spent.has(key)) return true;
       if (!contact.pressed) spent.delete(key);
       return false;
@@ -189,8 +193,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
     const touches = points.filter((point) => point.contactId !== noContact);
     if (identify.armed()) {
       for (const { contactId, pressed } of touches) {
-        if (pressed) spent.add(keyOf(deviceIndex, contactId));
-        else spent.delete(keyOf(deviceIndex, contactId));
+        if (pressed) spent.add(contactKey(deviceIndex, contactId));
+        else spent.delete(contactKey(deviceIndex, contactId));
       }
       identify.frame({ deviceIndex, points: touches });
       return;
@@ -207,7 +211,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     }
     for (const contact of onlyNewest(deviceIndex, contacts, rect)) {
       const sample = sampleIn(rect, contact);
-      const key = keyOf(deviceIndex, contact.contactId);
+      const key = contactKey(deviceIndex, contact.contactId);
       if (contact.pressed) follow(key, board, contact, sample);
       else lift(key, sample);
     }
@@ -217,7 +221,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (locked || identify.armed() || aiSnip.active()) return;
     const board = place.find(hull.deviceIndex);
     if (!board) return;
-    const key = keyOf(hull.deviceIndex, hull.contactId);
+    const key = contactKey(hull.deviceIndex, hull.contactId);
     if (held.get(key) === "eraser") erasers.shape(key, board, hull);
     else if (!held.has(key)) erasers.expect(key, hull);
   }

@@ -1,4 +1,11 @@
-import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
+import {
+  type BoardCard,
+  type BoardFrame,
+  type BoardPoint,
+  contactKey,
+  type EraserHull,
+  noContact,
+} from "../../../../shared/boards.ts";
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { Point } from "../../document/document.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
@@ -45,9 +52,6 @@ type Role = "pen" | "finger" | "eraser" | "muted";
 /** The largest side of a contact, in 0.1 mm. */
 const finePenRaw = 10;
 const fingerMaxRaw = 120;
-const noContact = 255;
-
-const keyOf = (deviceIndex: number, contactId: number) => `${deviceIndex}:${contactId}`;
 
 function roleOf({ width, height }: BoardPoint): Role {
   const side = Math.max(width, height);
@@ -200,7 +204,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (taker?.snipping()) {
       abort();
       if (board)
-        for (const touch of touches) circle(keyOf(deviceIndex, touch.contactId), board, touch, taker);
+        for (const touch of touches) circle(contactKey(deviceIndex, touch.contactId), board, touch, taker);
       return;
     }
     circling.clear();
@@ -211,7 +215,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (host.dialogOpen()) return lift();
     if (!board) return releaseDevice(deviceIndex);
     for (const touch of touches) {
-      const key = keyOf(deviceIndex, touch.contactId);
+      const key = contactKey(deviceIndex, touch.contactId);
       if ((contacts.get(key)?.role ?? roleOf(touch)) === "finger") followFinger(key, board, touch, card);
       if (!editing) follow(key, board, touch);
     }
@@ -220,7 +224,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   function receiveHull(hull: EraserHull): void {
     const board = layout.find(hull.deviceIndex);
     if (!board || host.editing() || host.fingers()?.snipping() || host.dialogOpen()) return;
-    const key = keyOf(hull.deviceIndex, hull.contactId);
+    const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.get(key)?.role;
     if (role === "eraser") erasers.shape(key, board, hull);
     else if (!role) erasers.expect(key, hull);

@@ -1,10 +1,10 @@
 // Lengths are in window px.
 
 import { clamp } from "../../../../shared/clamp.ts";
+import type { Extent } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
 import { type Bounds, pointBounds } from "../../document/rotatedBox.ts";
 import { distance } from "../../document/vector.ts";
-import type { Size } from "../../ui/place.ts";
 
 const minPath = 28;
 const minBox = 4;
@@ -23,7 +23,7 @@ export function pathReady(points: readonly Point[]): boolean {
 }
 
 /** What is captured for a path; nothing when too little of it lies in the window. */
-export function captureBounds(points: readonly Point[], room: Size): Bounds | undefined {
+export function captureBounds(points: readonly Point[], room: Extent): Bounds | undefined {
   const box = pointBounds(points);
   if (!box) return undefined;
   const [x, y] = [clamp(box.x - pad, 0, room.w), clamp(box.y - pad, 0, room.h)];
@@ -33,7 +33,7 @@ export function captureBounds(points: readonly Point[], room: Size): Bounds | un
 }
 
 /** In the middle of the window, between the toolbar and the bar of editing. */
-export function cardBounds(room: Size, toolbarBottom: number, editBarTop = room.h): Bounds {
+export function cardBounds(room: Extent, toolbarBottom: number, editBarTop = room.h): Bounds {
   const y = toolbarBottom > 1 ? toolbarBottom + sideInset : topFallback;
   const w = Math.max(explainMin, room.w - besideCard);
   const h = Math.max(leastHeight, Math.min(room.h, editBarTop) - sideInset - y);

@@ -1,5 +1,4 @@
 import type { Stroke } from "../../document/document.ts";
-import { mapOnce } from "../../document/history.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import { inkWidth } from "../../ink/width.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
@@ -69,4 +68,14 @@ export function remapInk(moves: readonly WritingMove[]): StrokesChange {
 export function scaleInk(move: WritingMove): StrokesChange {
   const factor = mean(ratios(move));
   return ofOrdinaryInk((stroke) => ({ ...moved(stroke, move, factor, true), size: stroke.size * factor }));
+}
+
+/** Remembers what a function made of each record, so that lists that shared a record still do. */
+function mapOnce<T extends object>(change: (record: T) => T): (record: T) => T {
+  const results = new Map<T, T>();
+  return (record) => {
+    const known = results.get(record) ?? change(record);
+    results.set(record, known);
+    return known;
+  };
 }

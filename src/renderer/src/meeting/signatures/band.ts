@@ -11,8 +11,6 @@ export interface SignBand {
   right: number;
   bottomRowY: number;
   columns: number;
-  /** From the canvas's bottom up to that of the slots. */
-  qrBottom: number;
 }
 
 export interface MoveRegion {
@@ -67,7 +65,6 @@ export function measureSignBand(
     right: left + ruleWidth,
     bottomRowY,
     columns,
-    qrBottom: underSlots,
   };
 }
 

@@ -1,4 +1,4 @@
-import { minuteStamp } from "../../../../shared/minuteStamp.ts";
+import { minuteStamp } from "../../../../shared/localTime.ts";
 import { text } from "../../language.ts";
 import { ask } from "../../ui/prompt.ts";
 import type { MeetingFeature, MeetingPage } from "../feature.ts";
