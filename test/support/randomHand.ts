@@ -29,8 +29,10 @@ interface RandomHandOptions {
   files?: string[];
   /** The controls of test/boards/hid.ts, and how many boards there are. */
   boards?: { count: number; controls: BoardMoves };
-  /** Further things that happen now and then, by name. */
-  events?: Record<string, () => Promise<unknown>>;
+  /** The window's own shortcuts, hit beside the stray keys. */
+  keys?: string[];
+  /** Further things that happen now and then, by name; each is given the window in front. */
+  events?: Record<string, (page: Page) => Promise<unknown>>;
   /** Errors on a console that are no faults. */
   expected?: RegExp;
 }
@@ -97,7 +99,7 @@ function lookAround({ selector, handles, avoid }: { selector: string; handles: b
 }
 
 export async function useRandomHand(program: Program, options: RandomHandOptions) {
-  const { avoid = ":not(*)", boards, events = {}, expected } = options;
+  const { avoid = ":not(*)", boards, keys, events = {}, expected } = options;
   const seed = Number(process.env.HAND_SEED ?? 1);
   const random = seeded(seed);
   const below = (count: number) => Math.floor(random() * count);
@@ -266,10 +268,10 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
     answered = program.questions.length;
   }
 
-  async function happen() {
+  async function happen(page: Page) {
     const [name, event] = oneOf(Object.entries(events));
     note(name);
-    await event();
+    await event(page);
   }
 
   type Move = (page: Page) => Promise<unknown>;
@@ -282,6 +284,7 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
     ...times(4, (page) => usePointer(page, "drag", true)),
     ...times(2, (page) => hit(page, "Escape")),
     ...times(4, (page) => hit(page, oneOf(strayKeys))),
+    ...(keys ? times(3, (page) => hit(page, oneOf(keys))) : []),
     ...(boards ? times(6, () => useBoard(boards)) : []),
     ...(Object.keys(events).length > 0 ? times(1, happen) : []),
   ];
