@@ -153,6 +153,8 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
     if (!page) throw failure("No window is left");
     async function work(page: Page) {
       await devicesOf(page);
+      // A new window has its address before it has its document.
+      await page.waitForLoadState();
       if ((await program.state(page)) === "minimized") await program.restore(page);
       await act(page);
     }
