@@ -1,9 +1,11 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { chatOptions } from "../ai/aiProgram.ts";
+import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { bridgeOf, chatOptions } from "../ai/aiProgram.ts";
 import { startChatSites } from "../ai/chatSites.ts";
 import { startWithBoards } from "../boards/program.ts";
+import { blackPng, statusOf } from "../phones/wire.ts";
 import { useHands } from "../support/hands.ts";
 import type { Program } from "../support/program.ts";
 import { useRandomHand } from "../support/randomHand.ts";
@@ -38,15 +40,30 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
       args: ["--use-fake-device-for-media-stream"],
     }),
   );
-  await program.board();
+  const api = bridgeOf(await program.board());
   const slides = join(program.folders.documents, "slides.pdf");
   writeFileSync(slides, await slideDeck(3));
+
+  /** A computer without a network makes no link. */
+  const sendFromPhone = (type: string, body: string | Buffer) => async () => {
+    const link = await api.uploadStart(uploadCopy());
+    const request = {
+      method: "POST",
+      headers: { "Content-Type": type },
+      body: new Blob([Buffer.from(body)]),
+    };
+    if (link.ok) await statusOf(link.url, request);
+  };
 
   const hand = await useRandomHand(program, {
     pages: /classroom\.html/,
     avoid: "[data-command=exit]",
     waysOut: "body:has(#toolbar[inert]) #bloom-left, .qr-card button, #sub-board [data-action=close]",
     files: [slides],
+    events: {
+      "a phone's picture": sendFromPhone("image/png", blackPng(200, 150)),
+      "a phone's text": sendFromPhone("text/plain", "Question 3 is hard"),
+    },
     boards: { count: 2, controls: boards },
   });
   await hand.play(150);

@@ -78,12 +78,18 @@ onNetwork("a class gets the board as a PDF, and sends a photo, a text and files 
   const photo = await phone.page.evaluate(() =>
     Object.assign(document.createElement("canvas"), { width: 2000, height: 1500 }).toDataURL("image/jpeg"),
   );
+  await hands.press("more");
+  await hands.press("text");
+  await board.keyboard.type("Look he");
   await phone.choose("camera", {
     name: "photo.jpg",
     mimeType: "image/jpeg",
     buffer: Buffer.concat([Buffer.from(photo.split(",")[1]!, "base64")], 2 ** 20),
   });
   await expect.poll(async () => (await painted(board, [0, 0, 0])) / (720 * 540)).toBeCloseTo(1, 1);
+  await board.keyboard.type("re");
+  expect(await board.locator("#page-text-edit").inputValue()).toBe("Look here");
+  await hands.press("undo");
   await hands.press("undo");
   await expect.poll(() => painted(board, [0, 0, 0])).toBe(0);
 

@@ -112,7 +112,8 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
   const files = [...(options.files ?? [])];
   const unplugged = new Set<number>();
   let seen: string[] = [];
-  let lastPressed = "";
+  /** Two, since the way to a dialog leads through a menu. */
+  let lastPressed: string[] = [];
   let answered = program.questions.length;
   let heard = program.output().length;
 
@@ -195,18 +196,21 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
   /** What was pressed least, or has just shown something untried, is likeliest: that leads into every corner. */
   function leastKnown(controls: Control[]): Control | undefined {
     const fresh = controls.filter(({ name }) => !seen.includes(name));
-    if (fresh.filter(({ name }) => !presses.has(name)).length > 2) presses.set(lastPressed, 0);
+    if (fresh.filter(({ name }) => !presses.has(name)).length > 2) {
+      for (const name of lastPressed) presses.set(name, 0);
+    }
     seen = controls.map(({ name }) => name);
     const weights = controls.map(
-      (control) => (fresh.includes(control) ? 6 : 1) / (1 + (presses.get(control.name) ?? 0)) ** 2,
+      (control) => (fresh.includes(control) ? 30 : 1) / (1 + (presses.get(control.name) ?? 0)) ** 2,
     );
     let rest = random() * weights.reduce((sum, weight) => sum + weight, 0);
     const control = controls.find((_, index) => {
       rest -= weights[index]!;
       return rest <= 0;
     });
-    lastPressed = control?.name ?? "";
-    presses.set(lastPressed, (presses.get(lastPressed) ?? 0) + 1);
+    if (!control) return undefined;
+    lastPressed = [...lastPressed.slice(-1), control.name];
+    presses.set(control.name, (presses.get(control.name) ?? 0) + 1);
     return control;
   }
 
@@ -321,10 +325,13 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
       }
     },
 
-    /** As the system asks for it. */
+    /** As the system asks for it; a last message, as of a recording, is answered by Escape. */
     async quit(): Promise<void> {
       note("quit");
-      await inTime("The program doesn't end", program.quit());
+      const escaping = setInterval(() => {
+        for (const page of sessions.keys()) page.keyboard.press("Escape").catch(() => {});
+      }, 1000);
+      await inTime("The program doesn't end", program.quit()).finally(() => clearInterval(escaping));
       check();
       if (program.host.exitCode !== 0) throw failure(`The program ended with ${program.host.exitCode}`);
     },

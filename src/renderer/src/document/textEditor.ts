@@ -53,6 +53,7 @@ export interface PageTextEditor {
   /** Puts an empty text on the page, to be edited next; null while the board has no size. */
   create(): PageText | null;
   begin(item: PageText): void;
+  isEditing(): boolean;
   /** Ends the editing and keeps what was typed. */
   commit(): void;
   /** The document as a commit would leave it now, while the editing goes on. */
@@ -254,6 +255,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       focus();
     },
 
+    isEditing: () => edit !== undefined,
     commit,
     withTyped,
     paint,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import type { BoardDocument } from "../../document/document.ts";
+import type { BoardDocument, PageImage } from "../../document/document.ts";
 import { createHistory } from "../../document/history.ts";
-import { createPage } from "../../document/pages.ts";
+import { createPage, currentPage } from "../../document/pages.ts";
 import { addSlides } from "./slideImport.ts";
 
 const named = (backgroundImage: string) => ({ ...createPage(), backgroundImage });
@@ -20,10 +20,15 @@ interface Story {
   failAt?: number;
   /** While the second slide is rendered, a board collects a page and somebody presses its undo key. */
   boards?: boolean;
+  /** Arrives on the page in view while the second slide is rendered. */
+  picture?: PageImage;
 }
 
 async function run({ replace = false, keepWritingPage = false, pages = 2, slides = 3, ...story }: Story) {
-  const doc = { pageIndex: 1, pages: Array.from({ length: pages }, (_, at) => named(`p${at + 1}`)) };
+  const doc: BoardDocument = {
+    pageIndex: 1,
+    pages: Array.from({ length: pages }, (_, at) => named(`p${at + 1}`)),
+  };
   const history = createHistory();
   let reached = 0;
   async function render(number: number) {
@@ -34,6 +39,7 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       doc.pages.splice(1, 0, named("board"));
       history.undo(doc);
     }
+    if (story.picture && number === 2) currentPage(doc).images.push(story.picture);
     return `s${number}`;
   }
   const added = await addSlides(
@@ -76,4 +82,10 @@ test.each<[Story, number]>([
 ])("%j ends at a hundred pages", async (story, count) => {
   const { doc, added } = await run(story);
   expect([doc.pages.length, added]).toEqual([100, count]);
+});
+
+test("a phone's picture that came onto a slide outlasts the cancel", async () => {
+  const picture = { id: "photo" } as PageImage;
+  const { doc } = await run({ picture, cancelAt: 3 });
+  expect([outline(doc), currentPage(doc).images]).toEqual(["p1 [p2]", [picture]]);
 });

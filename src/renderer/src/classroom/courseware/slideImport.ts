@@ -75,6 +75,9 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
     host.finishWork();
     resume();
     if (!complete) {
+      // What a phone has put on a slide meanwhile doesn't go with it.
+      inView.images.push(...added.flatMap(({ images }) => images));
+      inView.texts.push(...added.flatMap(({ texts }) => texts));
       settle((page) => !added.includes(page), inView);
       host.documentChanged();
     }

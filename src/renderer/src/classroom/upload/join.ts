@@ -15,6 +15,8 @@ export function joinUpload(page: ClassroomPage, share: ShareCard): void {
     refresh: () => page.tell("onLookChanged"),
     shareLift: share.autoHeight,
     selectImage(item) {
+      // Whoever types looks at the keys, and would type on into nothing.
+      if (surface.texts.isEditing()) return;
       page.run("select");
       surface.selection.selectImages([item]);
     },
