@@ -40,7 +40,8 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
       args: ["--use-fake-device-for-media-stream"],
     }),
   );
-  const api = bridgeOf(await program.board());
+  const board = await program.board();
+  const api = bridgeOf(board);
   const slides = join(program.folders.documents, "slides.pdf");
   writeFileSync(slides, await slideDeck(3));
 
@@ -67,7 +68,14 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
     boards: { count: 2, controls: boards },
   });
   await hand.play(150);
-  await hand.leaveTo("[data-command=menu]");
+  // While it records, Chromium without a display takes a strip of the page for a bar of its own.
+  do {
+    await board.evaluate(() =>
+      document.querySelector<HTMLElement>("[data-command=record].selected")?.click(),
+    );
+    await hand.leaveTo("[data-command=menu]");
+  } while (await board.locator("[data-command=record].selected").count());
+  await expect.poll(() => board.evaluate(() => innerHeight)).toBe(720);
 
   const work = await saved(program, "before.quillet");
   await hand.quit();

@@ -7,10 +7,11 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from "pdf-lib";
+import { opaquePng } from "../document/opaquePng.ts";
 
 /** A PDF of which every page is one picture. */
 interface PdfFile {
-  /** Adds a page of a size in dip that shows what is on the canvas now; an opaque one is much faster. */
+  /** Adds a page of a size in dip that shows what is on the opaque canvas now. */
   addPage(width: number, height: number, canvas: HTMLCanvasElement): Promise<void>;
   save(): Promise<Uint8Array>;
 }
@@ -21,16 +22,6 @@ const pointsPerDip = 72 / 96;
 const signature = 8;
 const chunkHead = 8;
 const chunkChecksum = 4;
-
-/** The browser compresses while the page is idle, so that it stays free for the pen. */
-function encode(canvas: HTMLCanvasElement): Promise<Blob> {
-  return new Promise((resolve, reject) => {
-    canvas.toBlob((png) => {
-      if (png) resolve(png);
-      else reject(new Error("A page could not be compressed"));
-    });
-  });
-}
 
 /** Whether its head tells of 8 bits each of red, green and blue, without interlacing. */
 function isPlainRgb(png: ArrayBuffer): boolean {
@@ -57,7 +48,7 @@ export async function createPdf(): Promise<PdfFile> {
 
   async function embed(canvas: HTMLCanvasElement): Promise<PDFRef> {
     const { width, height } = canvas;
-    const png = await (await encode(canvas)).arrayBuffer();
+    const png = await (await opaquePng(canvas)).arrayBuffer();
     // The library takes any other kind, but unpacks it first.
     if (!isPlainRgb(png)) return (await pdf.embedPng(png)).ref;
     const image = pdf.context.obj({
