@@ -29,7 +29,7 @@ export type Tool = Awaited<ReturnType<typeof startTool>>;
 export async function startTool({ frames, uiTest, language, ...options }: ToolOptions = {}) {
   const program = await startProgram({
     ...options,
-    libraries: { "node-hid": join(import.meta.dirname, "../boards/frameHid.ts") },
+    libraries: { "node-hid": join(import.meta.dirname, "../boards/frameHid.ts"), ...options.libraries },
     env: {
       HID_LISTING: "library",
       SIMULATED_FRAMES: JSON.stringify(frames ?? []),

@@ -7,7 +7,7 @@ export type { MessageKey, MessageTable } from "./en.ts";
 /** The two that every page carries. */
 export const tablesAtHand = { zh, en };
 
-const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
+const loaders: Record<LanguageCode, () => Promise<MessageTable>> = {
   ar: async () => (await import("./ar.ts")).ar,
   bg: async () => (await import("./bg.ts")).bg,
   de: async () => (await import("./de.ts")).de,
@@ -32,4 +32,4 @@ const loaders: Partial<Record<LanguageCode, () => Promise<MessageTable>>> = {
 };
 
 /** All others are files of their own, so that they cost nothing until somebody chooses them. */
-export const loadTable = async (code: LanguageCode): Promise<MessageTable> => loaders[code]?.() ?? zh;
+export const loadTable = (code: LanguageCode): Promise<MessageTable> => loaders[code]();
