@@ -60,10 +60,10 @@ const hasLibrary = (name) =>
       ),
   );
 
-/** @param {string} language */
-function hasFont(language) {
+/** @param {string} pattern */
+function hasFont(pattern) {
   try {
-    return execFileSync("fc-list", [`:lang=${language}`, "family"], { encoding: "utf8" }).trim() !== "";
+    return execFileSync("fc-list", [pattern, "family"], { encoding: "utf8" }).trim() !== "";
   } catch {
     return false;
   }
@@ -83,8 +83,9 @@ function missingPackages(needsChromium, forTests) {
     // File dialogs, which Chromium keeps to itself.
     needsChromium && (hasDisplay || forTests) && !onPath("zenity") && "zenity",
     !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
-    !hasFont("zh") && "fonts-noto-cjk",
-    !["ar", "hi", "th"].every(hasFont) && "fonts-noto-core",
+    !hasFont(":lang=zh") && "fonts-noto-cjk",
+    // Labels are laid out for Noto Sans; the usual stand-in is much wider.
+    !["Noto Sans", ":lang=ar", ":lang=hi", ":lang=th"].every(hasFont) && "fonts-noto-core",
     // The tests show their PDFs to another program.
     forTests && !onPath("pdftoppm") && "poppler-utils",
     // One test runs on a display, with a window manager, keys and a mouse.

@@ -27,7 +27,8 @@ test("a table is loaded when its language is chosen, and the last choice holds",
   expect(lookup.currentLanguage()).toBe("en");
   await lookup.setLanguage("ar");
   expect(lookup.text("exit", 1)).toBe("退出1");
-  expect(lookup.text("saved", "/دروس/1.pdf")).toBe("حُفظ في \u2066/دروس/1.pdf\u2069");
+  expect(lookup.text("saved", "/دروس/1.pdf")).toBe("حُفظ في \u2066/دروس\u200e/1.pdf\u2069");
+  expect(lookup.text("saved", "1 a.pdf\n2 b.pdf")).toBe("حُفظ في \u20661 a.pdf\u2069\n\u20662 b.pdf\u2069");
 });
 
 test("arguments are put in as they stand, one after another", () => {

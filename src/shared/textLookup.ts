@@ -2,8 +2,15 @@ import { type LanguageCode, normalizeLanguageCode } from "./languages.ts";
 
 type TextTable = Readonly<Record<string, string>>;
 
-/** Between letters that run from the right, the pieces of a path or an address would change places. */
-const keepOrder = (arg: string) => (/[/\\]/.test(arg) ? `\u2066${arg}\u2069` : arg);
+/**
+ * Between letters that run from the right, the pieces of a path, an address or a file's name would change places.
+ * The marks hold only to the end of a line.
+ */
+const keepOrder = (arg: string) =>
+  arg
+    .replace(/^.*(?:[/\\].*|\.[a-z]\w*)$/gim, "\u2066$&\u2069")
+    // A folder with an Arabic name would draw what follows it to its left.
+    .replace(/(?<=\p{Script=Arabic}[^/\\\n]*)[/\\]/gu, "\u200e$&");
 
 /** Arguments fill "{0}", "{1}" and so on in order, so an earlier one may bring in a later one's place. */
 export function fillText(entry: string, args: readonly (string | number)[], language: string): string {

@@ -143,7 +143,9 @@ export function createBoardMenu({ run, boardColor, settings, persist, ai }: Boar
     apply() {
       applyTexts(panel);
       paint();
-      if (!aiColumn.hidden) void fillAi();
+      // Its old names would show until the host has answered.
+      if (aiColumn.hidden) aiColumn.replaceChildren();
+      else void fillAi();
       flyout.place();
     },
   };

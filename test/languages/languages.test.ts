@@ -1,0 +1,74 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { type LanguageCode, languageCodes } from "../../src/shared/languages.ts";
+import { type Meeting, startMeeting } from "../meeting/meeting.ts";
+import { type Relay, startRelay } from "../phones/relay.ts";
+import { startTool, type Tool } from "../vexilo/tool.ts";
+import { faultsIn, take } from "./tour.ts";
+import { chooseInClassroom, chooseInMeeting, classroomViews, meetingViews, toolViews } from "./views.ts";
+
+// Each program runs once and changes its language as it goes, so a text that isn't refilled stays behind and is found.
+
+/** The smallest that is in use. */
+const display = { width: 1366, height: 768 };
+
+const tags: Partial<Record<LanguageCode, string>> = { zh: "zh-CN", zht: "zh-TW" };
+const speaking = (page: Page, language: LanguageCode) =>
+  page.waitForFunction((tag) => document.documentElement.lang === tag, tags[language] ?? language);
+
+describe("with the classroom", () => {
+  let tool: Tool;
+  beforeAll(async () => {
+    tool = await startTool({
+      display,
+      // Only there does the menu offer all its rows.
+      userAgent: "Mozilla/5.0 (Windows NT 10.0; Win64; x64)",
+      libraries: { "node-hid": join(import.meta.dirname, "../boards/hid.ts") },
+      env: { SIMULATED_BOARDS: JSON.stringify([{ position: 5 }]) },
+    });
+    await tool.page.locator("#btn-home-draw:enabled").waitFor();
+  });
+  afterAll(() => tool.program.stop());
+
+  describe("the test tool", () => {
+    test.each(languageCodes)("reads well in %s", async (language) => {
+      await tool.setLanguage(language);
+      await speaking(tool.page, language);
+      expect(await faultsIn(tool.page, language, toolViews)).toEqual([]);
+    });
+  });
+
+  describe("the board", () => {
+    beforeAll(() => tool.close());
+
+    test.each(languageCodes)("reads well in %s", async (language) => {
+      await take(tool.board, chooseInClassroom(language));
+      await speaking(tool.board, language);
+      expect(await faultsIn(tool.board, language, classroomViews)).toEqual([]);
+    });
+  });
+});
+
+describe("the meeting", () => {
+  let meeting: Meeting;
+  let relay: Relay;
+  beforeAll(async () => {
+    relay = await startRelay();
+    const config = { Language: "en", ShareMode: "cloud", CloudShareBaseUrl: relay.url };
+    meeting = await startMeeting([{ position: 5 }], {
+      display,
+      prepare: ({ userData }) => writeFileSync(join(userData, "config.json"), JSON.stringify(config)),
+    });
+    // There must be something to edit.
+    await meeting.write(0, [0.2, 0.5], [0.4, 0.5]);
+  });
+  afterAll(() => Promise.all([meeting.program.stop(), relay.close()]));
+
+  test.each(languageCodes)("reads well in %s", async (language) => {
+    await take(meeting.page, chooseInMeeting(language));
+    await speaking(meeting.page, language);
+    expect(await faultsIn(meeting.page, language, meetingViews)).toEqual([]);
+  });
+});
