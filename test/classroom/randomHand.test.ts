@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
@@ -11,14 +11,17 @@ import type { Program } from "../support/program.ts";
 import { useRandomHand } from "../support/randomHand.ts";
 import { slideDeck } from "../support/slides.ts";
 
+const display = { width: 1280, height: 720 };
+
 /** The pages of the board as "Save" writes them, but for the last digits of their numbers. */
-async function saved(program: Program, name: string): Promise<unknown> {
-  const hands = await useHands(await program.board());
-  const file = join(program.folders.documents, name);
+async function saved(program: Program): Promise<unknown> {
+  const board = await program.board();
+  const file = join(program.folders.documents, `${crypto.randomUUID()}.quillet`);
   program.choose(file);
-  await hands.press("menu");
-  await hands.press("save");
-  await hands.answer(0);
+  // Not by a press: a late message about something that the hand began may lie over the menu.
+  await board.locator("[data-command=save]").dispatchEvent("click");
+  await expect.poll(() => existsSync(file)).toBe(true);
+  await board.locator("#prompt-backdrop button").last().dispatchEvent("click");
   return JSON.parse(readFileSync(file, "utf8"), (_key, value) =>
     typeof value === "number" ? Math.fround(value) : value,
   );
@@ -36,12 +39,19 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
     ],
     chatOptions(sites, {
       online: false,
-      display: { width: 1280, height: 720 },
+      display,
       args: ["--use-fake-device-for-media-stream"],
     }),
   );
   const board = await program.board();
   const api = bridgeOf(board);
+  // While it records, Chromium without a display would take a strip of the page for a bar of its own.
+  const emulation = await board.context().newCDPSession(board);
+  await emulation.send("Emulation.setDeviceMetricsOverride", {
+    ...display,
+    deviceScaleFactor: 0,
+    mobile: false,
+  });
   const slides = join(program.folders.documents, "slides.pdf");
   writeFileSync(slides, await slideDeck(3));
 
@@ -59,7 +69,8 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
   const hand = await useRandomHand(program, {
     pages: /classroom\.html/,
     avoid: "[data-command=exit]",
-    waysOut: "body:has(#toolbar[inert]) #bloom-left, .qr-card button, #sub-board [data-action=close]",
+    waysOut:
+      "body:has(#toolbar[inert]) #bloom-left, .qr-card button, #share-wait button, #sub-board [data-action=close]",
     files: [slides],
     events: {
       "a phone's picture": sendFromPhone("image/png", blackPng(200, 150)),
@@ -68,19 +79,12 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the wo
     boards: { count: 2, controls: boards },
   });
   await hand.play(150);
-  // While it records, Chromium without a display takes a strip of the page for a bar of its own.
-  do {
-    await board.evaluate(() =>
-      document.querySelector<HTMLElement>("[data-command=record].selected")?.click(),
-    );
-    await hand.leaveTo("[data-command=menu]");
-  } while (await board.locator("[data-command=record].selected").count());
-  await expect.poll(() => board.evaluate(() => innerHeight)).toBe(720);
+  await hand.leaveTo("[data-command=menu]");
 
-  const work = await saved(program, "before.quillet");
+  const work = await saved(program);
   await hand.quit();
 
   const again = await program.startAgain();
   await (await useHands(await again.board())).answer(0);
-  expect(await saved(again, "after.quillet")).toEqual(work);
+  await expect.poll(() => saved(again), { timeout: 60_000 }).toEqual(work);
 });

@@ -61,6 +61,8 @@ test.skipIf(!hasReader)("another program shows the pages of a PDF as the board d
   });
 
   const pdf = Buffer.from(base64, "base64");
+  // Pictures that the library has to pack anew hold the page up for seconds.
+  expect(pdf.toString("latin1").match(/\/Predictor/g)).toHaveLength(3);
   for (const index of [0, 1]) {
     await board.evaluate(({ doc, resize }, next) => {
       doc.pageIndex = next;
