@@ -36,7 +36,8 @@ export const classroomViews: Record<string, View> = {
   magnifier: closing(inMore("magnifier"), "#magnifier"),
   timer: closing(inMore("timer"), "#timer-flyout"),
   "second board": [inMore("subBoard"), "#sub-board", [`#sub-board ${action("close")}`]],
-  pages: closing([command("pagePreview")], "#page-preview"),
+  pages: [[command("newPage"), command("pagePreview")], "#page-preview"],
+  question: [[".page-thumb + button"], "#prompt-backdrop", [escapeKey, escapeKey]],
   snip: closing([command("ai"), dragBox, ".ai-snip-menu [aria-expanded]"], ".ai-snip-menu"),
   background: closing([...inMenu("boardSettings"), "[data-text='menu.bg_color']"], "#bg-backdrop"),
   "touch threshold": closing(
@@ -81,6 +82,8 @@ export const toolViews: Record<string, View> = {
   signals: toolView("[data-tab=column]"),
   "signals for engineers": [[engineering], "body", [engineering]],
   hotkeys: toolView("[data-tab=hotkey]"),
+  "key combinations": closing(["[data-text='vexilo.hk.combo']"], "#layers > *"),
+  "key actions": closing(["[data-text='vexilo.hk.func']"], "#layers > *"),
   firmware: toolView("[data-tab=advanced]", "[data-adv=firmware]"),
   calibration: toolView("[data-adv=calib]"),
   setup: toolView("[data-adv=setup]"),
