@@ -17,11 +17,16 @@ const display = { width: 1280, height: 720 };
 async function saved(program: Program): Promise<unknown> {
   const board = await program.board();
   const file = join(program.folders.documents, `${crypto.randomUUID()}.quillet`);
+  const asked = program.questions.length;
   program.choose(file);
-  // Not by a press: a late message about something that the hand began may lie over the menu.
-  await board.locator("[data-command=save]").dispatchEvent("click");
-  await expect.poll(() => existsSync(file)).toBe(true);
-  await board.locator("#prompt-backdrop button").last().dispatchEvent("click");
+  // A PDF that the hand asked for may still be in the making, and its message may lie over the menu.
+  async function written() {
+    if (existsSync(file)) return true;
+    await board.keyboard.press("Escape");
+    if (program.questions.length === asked) await board.locator("[data-command=save]").dispatchEvent("click");
+    return false;
+  }
+  await expect.poll(written, { timeout: 90_000, interval: 500 }).toBe(true);
   return JSON.parse(readFileSync(file, "utf8"), (_key, value) =>
     typeof value === "number" ? Math.fround(value) : value,
   );

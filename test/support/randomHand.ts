@@ -180,7 +180,7 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
         buttons: type === "mouseReleased" ? 0 : 1,
         pointerType: tip === "pen" ? "pen" : "mouse",
       });
-    await Promise.all(
+    const taken = Promise.all(
       tip === "touch"
         ? [
             ...way.map((place, index) => touch(index ? "touchMove" : "touchStart", place)),
@@ -191,6 +191,9 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
             point("mouseReleased", way.at(-1)!),
           ],
     );
+    // Whether the page lives is for the next look to tell: a window on its way down may leave a press unconfirmed.
+    const unconfirmed = await Promise.race([taken.then(() => false), wait(3000, true, { ref: false })]);
+    if (unconfirmed) note("(not confirmed)");
   }
 
   /** What was pressed least, or has just shown something untried, is likeliest: that leads into every corner. */
