@@ -224,6 +224,9 @@ test("23 pages go out in three messages and become a document, unless that is ca
   expect(await page.innerText("#prompt-backdrop")).toContain("Recognizing…");
   await page.click("#transcript-cancel");
   expect(await page.locator("#prompt-backdrop").count()).toBe(0);
+  // A circle doesn't wait for the reply that nobody wants any more.
+  await askByFinger();
+  await page.keyboard.press("Escape");
   second.finish();
 
   answer('<article data-page="1"><p>Budget 预算</p><figure box="0.1,0.7,0.2,0.2">Logo</figure></article>');

@@ -123,7 +123,10 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
 
   answerBoard(channels.aiCapture, null, (value) => {
     const [rect, owner] = [readRect(value), board.window()];
-    return rect && owner && lock(null, () => captureRegion(window, owner, rect, running));
+    if (!rect || !owner) return null;
+    const capture = () => captureRegion(window, owner, rect, running);
+    // A meeting's boards rest until the capture is there, and cancelled notes hold the lock until their reply is.
+    return edition.meeting ? capture().catch(() => null) : lock(null, capture);
   });
   answerBoard(channels.aiAsk, false, (value) => {
     const [ask, wanted] = [readAsk(value), work.onThisPortal()];

@@ -40,7 +40,6 @@ export function createWaitCard(id: string): WaitCard {
     onCancel();
   }
 
-  document.body.append(layer);
   return {
     show(title, cancelled, { byEscape } = { byEscape: true }) {
       releaseEscape();
@@ -48,6 +47,8 @@ export function createWaitCard(id: string): WaitCard {
       onCancel = cancelled;
       heading.dataset.text = title;
       applyTexts(card);
+      // Of several the newest lies on top, for Escape takes that one.
+      document.body.append(layer);
       layer.hidden = false;
     },
     hide,

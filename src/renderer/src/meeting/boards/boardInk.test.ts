@@ -22,11 +22,11 @@ afterEach(() => {
 const [pen, finger, eraser] = [10, 11, 121];
 
 /** One board of 1000 x 1000 mm on a canvas of as many dip, with a history page. */
-function setUp() {
+function setUp(paneSide = 1000) {
   const doc = { ...createDocument(), pageIndex: 1, pages: [createPage(), createPage()] };
   const view = new Proxy({}, { get: () => () => {} }) as BoardView;
   const board = { deviceIndex: 0, position: 5, widthMm: 1000, heightMm: 1000 } as BoardCard;
-  const rect = () => ({ x: 0, y: 0, w: 1000, h: 1000 });
+  const rect = () => ({ x: 0, y: 0, w: paneSide, h: paneSide });
   const roster = createBoardRoster();
   const state = { ready: true, editing: false, dialog: false, snipping: false, explaining: false };
   const told: string[] = [];
@@ -175,4 +175,14 @@ test.each([
   drag(0, finger, 0, 200);
   drag(0, pen, 0, 300);
   expect([told, strokes().length]).toEqual([["finger up at 746"], written]);
+});
+
+test("in a pane that signatures have shortened, a circle goes where the pen wrote", () => {
+  const { doc, state, drag, strokes, told } = setUp(800);
+  drag(0, pen, 0, 200);
+  state.snipping = true;
+  drag(0, finger, 0, 200);
+  doc.pageIndex = 0;
+  drag(0, finger, 0, 200);
+  expect(told).toEqual([`finger up at ${46 + strokes()[0]!.points.at(-1)!.y}`, "finger up at 746"]);
 });

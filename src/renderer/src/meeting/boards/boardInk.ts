@@ -89,9 +89,8 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     return rect && { ...mapInto(rect, x, y), pressure: body };
   }
 
-  /** Fingers are measured on the whole canvas, also where signatures have shortened the panes. */
-  function fingerAt(board: BoardCard, { x, y }: BoardPoint): Point | undefined {
-    const rect = letterboxOf(board, size());
+  /** Swipes are measured on the whole canvas, also where signatures have shortened the panes. */
+  function fingerAt(board: BoardCard, { x, y }: BoardPoint, rect = letterboxOf(board, size())) {
     return rect && mapInto(rect, x, y);
   }
 
@@ -162,7 +161,8 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   }
 
   function circle(key: string, board: BoardCard, contact: BoardPoint, taker: FingerTaker): void {
-    const at = fingerAt(board, contact);
+    // On the live page a circle has to meet the words that it goes round on the board, however short the panes are.
+    const at = fingerAt(board, contact, isFrozen(doc) ? undefined : layout.letterbox(board));
     const lifts = !contact.pressed && circling.delete(key);
     if (!at || !(lifts || roleOf(contact) === "finger")) return;
     if (contact.pressed) circling.add(key);

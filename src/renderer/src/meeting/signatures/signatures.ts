@@ -146,5 +146,7 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
       handling.placeMenu();
     },
     editingBegan: handling.release,
+    // The share card under ours may have grown by a line.
+    apply: card.layout,
   };
 }

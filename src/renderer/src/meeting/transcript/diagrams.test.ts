@@ -49,6 +49,11 @@ test.each<[string, TranscriptBlock[], string[]]>([
   expect(told).toEqual(drawn);
 });
 
+test("an arm with only a label keeps the branch from joining two rows, where it would be drawn nowhere", () => {
+  const { edges } = layoutOf(flow("AB"), branch("B", "C ", "yes", "no"), flow("CD"));
+  expect(edges.map(({ label }) => label)).toEqual(["", "yes", "no"]);
+});
+
 test("boxes are centred on one line, and the canvas holds them with their labels", () => {
   expect(canvasSize(layoutOf(flow("ABC")))).toEqual({ w: 5 * 914_400, h: 914_400 });
   const row = layoutOf(flow("AB", "", ["triangle", "constructor"]));
