@@ -12,8 +12,10 @@ import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
 import { signalChartFigures } from "./signalChart.ts";
 import { slideFigures } from "./slides.ts";
+import { startFigures } from "./start.ts";
 
 const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
+  start: startFigures,
   runtime: runtimeFigures,
   document: documentFigures,
   ink: inkFigures,

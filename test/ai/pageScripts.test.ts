@@ -99,7 +99,11 @@ describe("ChatGPT", () => {
     const waiting = async (meanwhile: (id: number) => Promise<unknown>) => {
       await page.locator(".input").clear();
       const id = await prepare(1);
-      return (await Promise.all([run("chatGptSendWhenReady", id), meanwhile(id)]))[0];
+      const sending = run("chatGptSendWhenReady", id);
+      // Keys take another way into the page than scripts, and could come before the wait has begun.
+      await page.evaluate(() => {});
+      await meanwhile(id);
+      return sending;
     };
     expect(await waiting((id) => run("chatGptCancelSend", id))).toEqual({ status: "cancelled" });
     expect(await waiting(() => page.keyboard.insertText("!"))).toMatchObject({ reason: "draft-changed" });
