@@ -17,13 +17,16 @@ beforeAll(async () => {
   ]);
   boards = started.boards;
   page = await started.program.board();
-  page.setDefaultTimeout(8000);
   await page.locator("#hid-chrome").waitFor();
 });
 afterAll(() => started.program.stop());
 beforeEach(async () => {
   for (const board of [left, right]) await boards.press(board, keys.clearSlot);
   await expect.poll(inked).toBe(0);
+  // For 200 ms after the page has heard of an eraser's lift, a pen erases too. The answer comes after the last report.
+  await page.evaluate(() =>
+    window.api?.loadConfig().then(() => new Promise((over) => setTimeout(over, 250))),
+  );
 });
 
 type Place = [x: number, y: number];

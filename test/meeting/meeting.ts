@@ -40,7 +40,6 @@ export type Meeting = Awaited<ReturnType<typeof joinMeeting>>;
 export async function joinMeeting(program: Program, withBoards = true) {
   const page = await program.board();
   const boards = program.controls<BoardControls>();
-  page.setDefaultTimeout(15_000);
   if (withBoards) await page.locator(".board-glass").first().waitFor();
 
   const touch =

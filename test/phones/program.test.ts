@@ -31,6 +31,15 @@ const startWith = (config: object) => startProgram(configured(config));
 
 const prompt = (board: Page) => board.locator("#prompt-backdrop p").innerText();
 
+/** The button rests until the host has answered the share that was given up. */
+const shareAgain = (board: Page, press: () => Promise<void>) =>
+  expect
+    .poll(async () => {
+      await press();
+      return board.locator("#share-qr, #share-wait").filter({ visible: true }).count();
+    })
+    .toBeGreaterThan(0);
+
 /** How many pixels of the layer of pictures and texts have that colour. */
 const painted = (board: Page, color: number[]) =>
   board.locator("#texts").evaluate((canvas: HTMLCanvasElement, color) => {
@@ -128,7 +137,7 @@ test("a share through the relay can be given up, and one that fails leaves no ca
   await board.locator("#share-wait button").click();
 
   relay.trouble["POST /share"] = undefined;
-  await hands.press("share");
+  await shareAgain(board, () => hands.press("share"));
   expect(await statusOf(await scan(board.locator("#share-qr-code")))).toBe(200);
   expect(relay.count("POST /share")).toBe(2);
   expect(relay.files[0]?.name).toMatch(/^\d{8}-\d{4}\.pdf$/);
@@ -155,7 +164,7 @@ onNetwork("a meeting is shared; its end reaches viewers and relay past a silent 
   await expect.poll(() => relay.heard).toContain("POST /share");
   await board.keyboard.press("Escape");
   relay.trouble["POST /share"] = undefined;
-  await meeting.press("share");
+  await shareAgain(board, () => meeting.press("share"));
   expect(await statusOf(await scan(board.locator("#share-qr-code")))).toBe(200);
 
   const startLive = async (mode: "lan" | "cloud") =>

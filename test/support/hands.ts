@@ -18,7 +18,6 @@ export type Hands = Awaited<ReturnType<typeof useHands>>;
 
 /** What a teacher does on the classroom board, and sees there. */
 export async function useHands(page: Page) {
-  page.setDefaultTimeout(10_000);
   const devices = await page.context().newCDPSession(page);
 
   const penEvent = (type: "mousePressed" | "mouseMoved" | "mouseReleased", [x, y]: Place) =>
