@@ -43,7 +43,10 @@ export function createSplash(edition: Edition) {
   const markPage = (name: "leave" | "flat") =>
     window?.webContents
       .executeJavaScript(`document.documentElement.classList.add("${name}")`)
-      .catch((error) => console.error("[main] the splash page can't be changed", error));
+      .catch((error) => {
+        // A splash that closes before its page has answered is no fault.
+        if (window) console.error("[main] the splash page can't be changed", error);
+      });
 
   const gate = createSplashGate({
     startFade: () => markPage("leave"),
