@@ -53,7 +53,7 @@ const ownSwitches = [
   "--disable-popup-blocking",
   "--disable-session-crashed-bubble",
   "--disable-back-forward-cache",
-  "--disable-features=Translate,LocalNetworkAccessChecks,MediaRouter,OptimizationHints",
+  "--disable-features=Translate,LocalNetworkAccessChecks,MediaRouter,OptimizationHints,AutofillServerCommunication",
   "--hide-crash-restore-bubble",
   "--password-store=basic",
   "--use-mock-keychain",

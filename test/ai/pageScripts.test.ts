@@ -1,8 +1,8 @@
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { pageScript, type ScriptResult } from "../../src/main/ai/pageScripts.ts";
 import type { ChatScripts } from "../../src/shared/chatScripts.ts";
-import { chromiumPath } from "../support/browser.ts";
+import { launchBrowser } from "../support/browser.ts";
 import { type ChatSite, type ChatSites, startChatSites } from "./chatSites.ts";
 
 let browser: Browser;
@@ -10,7 +10,7 @@ let page: Page;
 let sites: ChatSites;
 
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: chromiumPath() });
+  browser = await launchBrowser();
   page = await (await browser.newContext({ permissions: ["clipboard-read", "clipboard-write"] })).newPage();
 });
 afterAll(() => browser.close());

@@ -7,8 +7,8 @@
 //   await phones.close();
 
 import jsQR from "jsqr";
-import { chromium, type Locator } from "playwright-core";
-import { chromiumPath } from "../support/browser.ts";
+import type { Locator } from "playwright-core";
+import { launchBrowser } from "../support/browser.ts";
 import { along, type Place, useHands } from "../support/hands.ts";
 import { onLoopback } from "./wire.ts";
 
@@ -31,10 +31,7 @@ export type Phones = Awaited<ReturnType<typeof startPhones>>;
 export type Phone = Awaited<ReturnType<Phones["open"]>>;
 
 export async function startPhones() {
-  const browser = await chromium.launch({
-    executablePath: chromiumPath(),
-    args: ["--disable-background-networking"],
-  });
+  const browser = await launchBrowser();
 
   /** Each has a storage of its own. */
   async function open(link: string, viewport = upright) {

@@ -1,8 +1,8 @@
 import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
-import { chromiumPath } from "./browser.ts";
+import { launchBrowser } from "./browser.ts";
 
 declare global {
   /**
@@ -55,15 +55,7 @@ export async function openSourcePage(options: PageOptions = {}): Promise<SourceP
   const origin = server.resolvedUrls?.local[0]?.replace(/\/$/, "") ?? "";
   const viewport = { width: options.width ?? 1280, height: options.height ?? 720 };
   const scale = options.deviceScaleFactor;
-  const browser: Browser = await chromium.launch({
-    executablePath: chromiumPath(),
-    args: [
-      "--disable-background-networking",
-      "--disable-component-update",
-      "--disable-sync",
-      ...(scale ? [`--force-device-scale-factor=${scale}`] : []),
-    ],
-  });
+  const browser = await launchBrowser(scale ? [`--force-device-scale-factor=${scale}`] : []);
   const context = await browser.newContext({
     viewport: scale ? null : viewport,
     hasTouch: options.hasTouch ?? false,

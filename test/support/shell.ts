@@ -8,7 +8,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { type CDPSession, chromium, type Page } from "playwright-core";
 import type { DesktopAnswer, DesktopMessage } from "../../src/browser-shell/desktop.ts";
 import type { FileQuestion } from "../../src/browser-shell/fileDialog.ts";
-import { chromiumPath } from "./browser.ts";
+import { chromiumPath, loopbackOnly } from "./browser.ts";
 import type { ControlAnswer, ControlCall } from "./controls.ts";
 
 export interface ShellOptions {
@@ -55,12 +55,6 @@ export async function removeFolder(folder: string): Promise<void> {
     }
   });
 }
-
-/** Whatever a tested program tries to load, it reaches nothing beyond this machine. */
-const loopbackOnly = [
-  "--no-proxy-server",
-  "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE *.localhost, EXCLUDE 127.*",
-];
 
 export function forkShell({ shell, app, userData, screen, args = [], env = {} }: ShellOptions) {
   return fork(
