@@ -1,3 +1,5 @@
+import type { Bounds } from "./size.ts";
+
 /** The sites' roots, so that any conversation on them counts as being there. */
 export const builtInAiUrls = { doubao: "https://www.doubao.com/", chatgpt: "https://chatgpt.com/" };
 
@@ -42,12 +44,7 @@ export interface AiBarCopy {
 export type AiSendWarning = "send-not-ready" | "send-unconfirmed";
 
 /** A region of the board window in CSS pixels. */
-export interface AiCaptureRect {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+export type AiCaptureRect = Bounds;
 
 export interface AiAskRequest {
   pngBase64: string;

@@ -8,3 +8,9 @@ export interface Extent {
   w: number;
   h: number;
 }
+
+/** An upright box by its top left corner. */
+export interface Bounds extends Extent {
+  x: number;
+  y: number;
+}

@@ -79,7 +79,7 @@ function drawCardDiagonals(context: Surface, width: number, height: number): voi
 }
 
 /** Draws the grid in board dip, whatever the context's transform makes of them. */
-export function paintBoardGrid(
+function paintBoardGrid(
   context: Surface,
   width: number,
   height: number,
@@ -94,6 +94,19 @@ export function paintBoardGrid(
   else if (grid === "grid") drawLines(context, width, height, columns, rows);
   else if (grid === "dot") drawDots(context, columns, rows, tone.light ? 1.2 : 1.4);
   else drawCellDiagonals(context, width, height);
+}
+
+/** The board's colour with its grid on it. */
+export function paintGround(
+  context: Surface,
+  width: number,
+  height: number,
+  grid: GridKind,
+  tone: BoardTone,
+): void {
+  context.fillStyle = tone.css;
+  context.fillRect(0, 0, width, height);
+  paintBoardGrid(context, width, height, grid, tone);
 }
 
 /** The grid as swatches show it: denser, stronger and centred on the card. */
@@ -139,9 +152,7 @@ export function createBackground(layer: HTMLCanvasElement): BoardBackground {
       document.body.style.backgroundColor = tone.css;
       const { width, height } = boardBox(layer);
       clearBoard(context, layer);
-      context.fillStyle = tone.css;
-      context.fillRect(0, 0, width, height);
-      paintBoardGrid(context, width, height, grid, tone);
+      paintGround(context, width, height, grid, tone);
     },
   };
 }

@@ -1,4 +1,4 @@
-import type { BoardDocument, BoardPage, Point, Stroke, SubBoard } from "./document.ts";
+import type { BoardDocument, BoardPage, PlacedItem, Point, Stroke, SubBoard } from "./document.ts";
 
 export const maxPages = 100;
 
@@ -130,3 +130,7 @@ export function swapLayout2StrokeHalves(document: BoardDocument, canvasWidth: nu
   }
   return true;
 }
+
+/** The place in the stack above all of these. */
+export const zAbove = (items: readonly PlacedItem[]): number =>
+  items.reduce((highest, { zIndex }) => Math.max(highest, zIndex), 0) + 1;

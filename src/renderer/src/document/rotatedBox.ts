@@ -1,13 +1,9 @@
+import type { Bounds } from "../../../shared/size.ts";
 import type { PlacedItem, Point, RotatedBox } from "./document.ts";
 
 /** Pictures, texts, selections and erasers are rectangles turned about their centre, clockwise since y grows down. */
 
-export interface Bounds {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+export type { Bounds };
 
 /** Items thinner than this are neither drawn nor hit. */
 const minVisibleSide = 0.5;
@@ -62,6 +58,11 @@ export function boxContains(box: RotatedBox, point: Point): boolean {
   if (!isVisibleBox(box)) return false;
   const local = turn(point.x - box.centerX, point.y - box.centerY, -box.angleDegrees);
   return Math.abs(local.x) <= box.width / 2 && Math.abs(local.y) <= box.height / 2;
+}
+
+/** Edges belong to it here too. */
+export function boundsContain({ x, y, w, h }: Bounds, point: Point): boolean {
+  return point.x >= x && point.x <= x + w && point.y >= y && point.y <= y + h;
 }
 
 export function pointBounds(points: readonly Point[]): Bounds | undefined {

@@ -2,6 +2,7 @@ import { clamp } from "../../../shared/clamp.ts";
 import { text, textFontFamily, writingDirection } from "../language.ts";
 import { newTextColor } from "./color.ts";
 import type { BoardPage, PageText, Point } from "./document.ts";
+import { zAbove } from "./pages.ts";
 import {
   boxCorners,
   type Corner,
@@ -60,7 +61,7 @@ export function scaleTexts(start: readonly PageText[], scale: number, anchor: Po
 export function newTextLook(page: BoardPage, boardColor: string) {
   return {
     angleDegrees: 0,
-    zIndex: Math.max(0, ...page.texts.map(({ zIndex }) => zIndex)) + 1,
+    zIndex: zAbove(page.texts),
     aboveInk: false,
     fontFamily: textFontFamily(),
     fontSize: defaultFont,

@@ -23,6 +23,10 @@ export const between = (from: Point, to: Point, share: number): Point =>
 export const direction = (from: Point, to: Point): Point =>
   times(minus(to, from), 1 / (distance(from, to) || 1));
 
+/** Which side of the line from a to b the point lies on, by its sign; 0 on the line. */
+export const sideOfLine = (a: Point, b: Point, point: Point): number =>
+  (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
+
 /** A quarter turn clockwise. */
 export const across = ({ x, y }: Point): Point => at(-y, x);
 

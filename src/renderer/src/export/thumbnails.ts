@@ -1,11 +1,11 @@
 import type { GridKind } from "../../../shared/config.ts";
-import { paintBoardGrid } from "../document/background.ts";
+import { paintGround } from "../document/background.ts";
 import { boardTone } from "../document/color.ts";
 import type { BoardPage, Stroke } from "../document/document.ts";
 import { drawPageBackground, drawPageImages } from "../document/images.ts";
 import { drawPageTexts } from "../document/texts.ts";
 import { type Surface, sizeBitmap } from "../document/zoom.ts";
-import { drawHighlighter, drawStroke, opaqueInk } from "../ink/drawStroke.ts";
+import { drawUnzoomed, opaqueInk } from "../ink/drawStroke.ts";
 import { highlighterOpacity, inkWidth } from "../ink/width.ts";
 
 /** Between a thumbnail's edge and its page, in CSS px. */
@@ -14,11 +14,6 @@ const inset = 2;
 const thinnestLine = 0.7;
 
 type PaintInk = (surface: Surface, stroke: Stroke) => void;
-
-const paintInk: PaintInk = (surface, stroke) => {
-  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
-  else drawStroke(surface, stroke, stroke.color, inkWidth);
-};
 
 /** As plain lines: nobody sees on a thumbnail how the ink's width changes, and they take a quarter of the time. */
 const paintInkLine =
@@ -73,13 +68,6 @@ function paintPageMarks(
   );
 }
 
-function paintGround(surface: Surface, width: number, height: number, color: string, grid: GridKind): void {
-  const tone = boardTone(color);
-  surface.fillStyle = tone.css;
-  surface.fillRect(0, 0, width, height);
-  paintBoardGrid(surface, width, height, grid, tone);
-}
-
 /** Paints the whole page on its ground, in board dip. */
 export function paintSharePage(
   surface: Surface,
@@ -89,8 +77,8 @@ export function paintSharePage(
   color: string,
   grid: GridKind,
 ): void {
-  paintGround(surface, width, height, color, grid);
-  paintPageMarks(surface, page, width, height, paintInk);
+  paintGround(surface, width, height, grid, boardTone(color));
+  paintPageMarks(surface, page, width, height, drawUnzoomed);
 }
 
 /** Sizes the canvas to the box and fits the page into it. The grid keeps its spacing, or it would be a grey veil. */
@@ -109,7 +97,7 @@ export function paintPageThumb(
   const surface = canvas.getContext("2d")!;
   const ratio = sizeBitmap(canvas, width, height);
   surface.setTransform(ratio, 0, 0, ratio, 0, 0);
-  paintGround(surface, width, height, color, grid);
+  paintGround(surface, width, height, grid, boardTone(color));
 
   const innerWidth = Math.max(1, width - 2 * inset);
   const innerHeight = Math.max(1, height - 2 * inset);

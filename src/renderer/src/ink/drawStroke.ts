@@ -3,7 +3,7 @@ import type { Stroke } from "../document/document.ts";
 import type { Surface } from "../document/zoom.ts";
 import { drawGlassGroove } from "./glass.ts";
 import { nibsAlong, traceOutline } from "./outline.ts";
-import { highlighterOpacity, type InkWidth, paintedInkWidth } from "./width.ts";
+import { highlighterOpacity, type InkWidth, inkWidth, paintedInkWidth } from "./width.ts";
 
 /**
  * Fills the stroke's outline once, so that ink is even where it crosses itself. A stroke of the meeting pen is flat
@@ -32,4 +32,10 @@ export function drawHighlighter(surface: Surface, stroke: Stroke, widthAt: InkWi
   surface.globalAlpha = highlighterOpacity;
   drawStroke(surface, stroke, opaqueInk(stroke.color), widthAt);
   surface.globalAlpha = 1;
+}
+
+/** Pen or highlighter at its own width, for surfaces that the board's zoom doesn't reach. */
+export function drawUnzoomed(surface: Surface, stroke: Stroke): void {
+  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
+  else drawStroke(surface, stroke, stroke.color, inkWidth);
 }

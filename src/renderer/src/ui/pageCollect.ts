@@ -5,22 +5,15 @@
  */
 
 import { clamp } from "../../../shared/clamp.ts";
+import type { Bounds } from "../../../shared/size.ts";
 import { element } from "./element.ts";
 import "./pageCollect.css";
-
-/** In CSS px from the stage's corner. */
-export interface FlightBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 type Picture = CanvasImageSource & { width: number; height: number };
 
 interface PageCollect {
   /** `landed` runs at the arrival, and at once when there is nothing to fly; an abandoned flight never lands. */
-  fly(picture: Picture, from: FlightBox, to: FlightBox, landed: () => void): void;
+  fly(picture: Picture, from: Bounds, to: Bounds, landed: () => void): void;
   cancel(): void;
 }
 
@@ -76,8 +69,8 @@ function paintFlight(
   canvas: HTMLCanvasElement,
   stage: HTMLElement,
   picture: Picture,
-  from: FlightBox,
-  to: FlightBox,
+  from: Bounds,
+  to: Bounds,
   progress: number,
 ): void {
   const ratio = window.devicePixelRatio;
@@ -138,8 +131,8 @@ interface FlightColumn {
 
 /** The edges of the strips, from left to right, at a progress of 0 to 1. */
 export function flightColumns(
-  from: FlightBox,
-  to: FlightBox,
+  from: Bounds,
+  to: Bounds,
   progress: number,
   strips: number,
   ratio: number,

@@ -1,5 +1,5 @@
 import type { Point } from "../document/document.ts";
-import { distance } from "../document/vector.ts";
+import { distance, sideOfLine } from "../document/vector.ts";
 
 /** Vertices closer than this in both directions are one. */
 const sameVertex = 0.5;
@@ -18,15 +18,11 @@ export interface MeasuredRect {
   fill: number;
 }
 
-function cross(origin: Point, a: Point, b: Point): number {
-  return (a.x - origin.x) * (b.y - origin.y) - (a.y - origin.y) * (b.x - origin.x);
-}
-
 /** One side of the hull, without the last point, where the other side begins. */
 function chain(points: readonly Point[]): Point[] {
   const side: Point[] = [];
   for (const point of points) {
-    while (side.length >= 2 && cross(side.at(-2)!, side.at(-1)!, point) <= 0) side.pop();
+    while (side.length >= 2 && sideOfLine(side.at(-2)!, side.at(-1)!, point) <= 0) side.pop();
     side.push(point);
   }
   return side.slice(0, -1);

@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
+import type { Bounds } from "../../../shared/size.ts";
 import type { Point } from "../document/document.ts";
 import type { MessageKey } from "../language.ts";
 
@@ -18,12 +19,7 @@ export interface LayoutTemplate {
 }
 
 /** In dip of the board canvas. */
-export interface SlotRect {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+export type SlotRect = Bounds;
 
 interface DividerLine {
   vertical: boolean;

@@ -1,17 +1,13 @@
 // Where everything stands in the three hotkey dialogs, in pixels from the corner of the box with its title bar.
 
+import type { Bounds } from "../../../shared/size.ts";
 import { HOT_KEY_NO, type HotKeyCounts } from "../../../shared/vexilo/hotkeys.ts";
 import type { Scale } from "../ui/designGrid.ts";
 import { keysInOrder, SIDES, type Side } from "./keyOrder.ts";
 
 type DialogScale = Pick<Scale, "sx" | "sy" | "fontH">;
 
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+export type Box = Bounds;
 
 export interface DialogLayout {
   dlg: { w: number; h: number };

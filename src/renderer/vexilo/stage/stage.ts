@@ -5,14 +5,12 @@
  *   stage.repaint();
  *   stage.dispose();      // when the layer closes
  */
+import type { Size } from "../../../shared/size.ts";
 import { element } from "../../src/ui/element.ts";
 import { PAGE } from "../core/palette.ts";
 import "./stage.css";
 
-export interface StageSize {
-  width: number;
-  height: number;
-}
+export type StageSize = Size;
 
 export interface StagePoint {
   x: number;

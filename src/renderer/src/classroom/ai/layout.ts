@@ -4,7 +4,7 @@ import type { AiCaptureRect } from "../../../../shared/ai.ts";
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Size } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
-import { keepWithin } from "../../ui/place.ts";
+import { placeUnder } from "../../ui/place.ts";
 
 type Rect = AiCaptureRect;
 
@@ -22,13 +22,9 @@ export function boxBetween(one: Point, other: Point): Rect | undefined {
 
 /** The menu's top left corner: under the box, else above it, else as low as it may go. */
 export function menuPlace(box: Rect, menu: Size, window: Size, toolbarTop: number | undefined): Point {
-  const centred = box.x + (box.w - menu.width) / 2;
-  const x = keepWithin(centred, menu.width, window.width, windowMargin);
   const limit = toolbarTop === undefined ? window.height - windowMargin : toolbarTop - aboveToolbar;
-  const below = box.y + box.h + menuGap;
-  const above = box.y - menu.height - menuGap;
-  if (below + menu.height <= limit) return { x, y: below };
-  return { x, y: above >= windowMargin ? above : Math.max(windowMargin, limit - menu.height) };
+  const room = { w: window.width, h: limit };
+  return placeUnder(box, { w: menu.width, h: menu.height }, room, menuGap, windowMargin);
 }
 
 /** Of the view's height, when a text goes under the pictures. */

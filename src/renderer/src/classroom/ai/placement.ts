@@ -3,7 +3,7 @@ import { formatBoardText, removeInsertedImageLinks } from "../../../../shared/bo
 import { maxReplyImages } from "../../../../shared/chatScripts.ts";
 import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
-import { currentPage } from "../../document/pages.ts";
+import { currentPage, zAbove } from "../../document/pages.ts";
 import { pngFromUpload, rawBase64 } from "../../document/png.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
@@ -27,8 +27,7 @@ export const nothingPlaced: AiPlacementResult = { text: false, images: 0 };
 
 const longestText = 20_000;
 
-const nextZ = ({ texts, images }: BoardPage) =>
-  [...texts, ...images].reduce((highest, { zIndex }) => Math.max(highest, zIndex), 0) + 1;
+const nextZ = ({ texts, images }: BoardPage) => zAbove([...texts, ...images]);
 
 async function decode({ data, addresses }: ReplyImage) {
   const png = await pngFromUpload(rawBase64(data));

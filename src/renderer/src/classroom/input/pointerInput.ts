@@ -1,4 +1,4 @@
-import type { BoardDocument, LiveStroke, Point, PointerKind, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
@@ -6,6 +6,7 @@ import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { PenTool } from "../../ink/penTool.ts";
+import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
@@ -326,22 +327,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   };
 }
 
-export function pointerKind({ pointerType }: PointerEvent): PointerKind {
-  return pointerType === "pen" || pointerType === "touch" ? pointerType : "mouse";
-}
-
-export function pressureOf({ pressure }: PointerEvent, { pressureEnabled }: BoardSettings): number {
-  return pressureEnabled && pressure > 0 ? pressure : 0.5;
-}
-
 function isDrawingButton({ pointerType, button }: PointerEvent): boolean {
   return pointerType !== "mouse" || button === 0;
-}
-
-/** Everything the device reported since the last event. */
-export function samplesOf(event: PointerEvent): PointerEvent[] {
-  const samples = event.getCoalescedEvents();
-  return samples.length > 0 ? samples : [event];
 }
 
 /** A press with a broad tip writes with the thick pen. */

@@ -18,7 +18,8 @@ import {
   restCanvas,
   sizeBitmap,
 } from "../../document/zoom.ts";
-import { type PointerTaker, samplesOf } from "./pointerInput.ts";
+import { samplesOf } from "../../ink/pointerSamples.ts";
+import type { PointerTaker } from "./pointerInput.ts";
 import "./selection.css";
 import { createCarriedInk } from "./selectionCarry.ts";
 import { type Drag, startDrag } from "./selectionDrag.ts";

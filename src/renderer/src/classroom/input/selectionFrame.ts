@@ -1,5 +1,12 @@
 import type { Point, RotatedBox, Stroke } from "../../document/document.ts";
-import { type Bounds, boxBounds, boxContains, boxCorners, type Corner } from "../../document/rotatedBox.ts";
+import {
+  type Bounds,
+  boundsContain,
+  boxBounds,
+  boxContains,
+  boxCorners,
+  type Corner,
+} from "../../document/rotatedBox.ts";
 import { paintedInkWidth } from "../../ink/width.ts";
 import type { Selected } from "./selectionItems.ts";
 
@@ -121,7 +128,7 @@ export function handleAt(
 /** Whether a press at the point takes hold of the selection itself. */
 export function holds({ kind, items }: Selected, { box }: Frame, point: Point): boolean {
   if (kind === "images") return items.some((image) => boxContains(image, point));
-  return point.x >= box.x && point.x <= box.x + box.w && point.y >= box.y && point.y <= box.y + box.h;
+  return boundsContain(box, point);
 }
 
 /** How far up and down the frame reaches, its rotation handle included. */

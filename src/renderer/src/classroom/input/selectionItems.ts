@@ -1,7 +1,7 @@
 import { sameColor } from "../../document/color.ts";
 import type { BoardPage, PageImage, PageText, PlacedItem, Stroke } from "../../document/document.ts";
 import { clonePageImage } from "../../document/images.ts";
-import { cloneStroke, replaceRecords } from "../../document/pages.ts";
+import { cloneStroke, replaceRecords, zAbove } from "../../document/pages.ts";
 import { clonePageText } from "../../document/texts.ts";
 
 /** How far a copy lies from its model, to the right and down, in dip. */
@@ -80,8 +80,8 @@ export function addCopies(page: BoardPage, selected: Selected): Selected {
 
 /** The items anew, each one above the last and all above the list. */
 function stack<Item extends PlacedItem>(list: readonly Item[], items: readonly Item[]): Item[] {
-  const top = Math.max(0, ...list.map(({ zIndex }) => zIndex));
-  return items.map((item, index) => ({ ...item, zIndex: top + 1 + index }));
+  const first = zAbove(list);
+  return items.map((item, index) => ({ ...item, zIndex: first + index }));
 }
 
 /** A shape copied as a whole is a shape of its own; parts of one are plain strokes. */

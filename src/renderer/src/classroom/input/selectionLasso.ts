@@ -1,6 +1,6 @@
 import type { BoardPage, Point, RotatedBox, Stroke } from "../../document/document.ts";
 import { type Bounds, boxContains, boxCorners, isVisibleBox } from "../../document/rotatedBox.ts";
-import { distance } from "../../document/vector.ts";
+import { distance, sideOfLine } from "../../document/vector.ts";
 import { distSq } from "../../ink/eraserGeometry.ts";
 import { inkBox, overlap } from "../../ink/inkBox.ts";
 import { paintedInkWidth } from "../../ink/width.ts";
@@ -98,23 +98,18 @@ function catchesBox(lasso: readonly Edge[], box: RotatedBox): boolean {
   );
 }
 
-/** Which side of the line from a to b the point lies on, by its sign. */
-function side(a: Point, b: Point, point: Point): number {
-  return (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
-}
-
 /** By the nonzero winding rule, so that a lasso that crosses itself holds everything it went around. */
 function inside(point: Point, polygon: readonly Edge[]): boolean {
   let winding = 0;
   for (const { a, b } of polygon) {
-    if (a.y <= point.y && point.y < b.y && side(a, b, point) > 0) winding++;
-    else if (b.y <= point.y && point.y < a.y && side(a, b, point) < 0) winding--;
+    if (a.y <= point.y && point.y < b.y && sideOfLine(a, b, point) > 0) winding++;
+    else if (b.y <= point.y && point.y < a.y && sideOfLine(a, b, point) < 0) winding--;
   }
   return winding !== 0;
 }
 
 function cross(a: Point, b: Point, c: Point, d: Point): boolean {
-  return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+  return sideOfLine(a, b, c) * sideOfLine(a, b, d) < 0 && sideOfLine(c, d, a) * sideOfLine(c, d, b) < 0;
 }
 
 function segmentDistSq(a: Point, b: Point, c: Point, d: Point): number {

@@ -2,7 +2,7 @@ import { clamp } from "../../../../shared/clamp.ts";
 import type { Extent } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
 import type { Bounds, Corner } from "../../document/rotatedBox.ts";
-import { keepWithin } from "../../ui/place.ts";
+import { keepWithin, placeUnder } from "../../ui/place.ts";
 
 const zoom = 2;
 const minLens = 4;
@@ -73,11 +73,5 @@ export function lensSource({ x, y, w, h }: Bounds, area: Extent, picture: Extent
 
 /** Below the lens where there is room, else above it, else at the bottom. */
 export function menuPlace(lens: Bounds, menu: Extent, area: Extent): Point {
-  const lowest = area.h - menu.h - menuInset;
-  const below = lens.y + lens.h + menuGap;
-  const above = lens.y - menu.h - menuGap;
-  return {
-    x: keepWithin(lens.x + (lens.w - menu.w) / 2, menu.w, area.w, menuInset),
-    y: below <= lowest ? below : above >= menuInset ? above : Math.max(menuInset, lowest),
-  };
+  return placeUnder(lens, menu, { w: area.w, h: area.h - menuInset }, menuGap, menuInset);
 }

@@ -1,8 +1,9 @@
+import type { Bounds } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import { boardToScreen, boardZoomScale, sizeBitmap } from "../../document/zoom.ts";
 import { paintSharePage } from "../../export/thumbnails.ts";
 import { element } from "../../ui/element.ts";
-import { createPageCollect, type FlightBox } from "../../ui/pageCollect.ts";
+import { createPageCollect } from "../../ui/pageCollect.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
 import "./collect.css";
 import type { PagePreview } from "./pagePreview.ts";
@@ -55,7 +56,7 @@ export function createCollect({ doc, preview, color }: CollectHost): Collect {
   }
 
   /** Where the slot shows on the screen, also on a zoomed board. */
-  function slotBox({ x, y, w, h }: SlotRect): FlightBox {
+  function slotBox({ x, y, w, h }: SlotRect): Bounds {
     const scale = boardZoomScale();
     return { ...boardToScreen(x, y), w: w * scale, h: h * scale };
   }
@@ -66,7 +67,7 @@ export function createCollect({ doc, preview, color }: CollectHost): Collect {
     flight = undefined;
   }
 
-  function land(shot: HTMLCanvasElement, from: FlightBox, tries: number): void {
+  function land(shot: HTMLCanvasElement, from: Bounds, tries: number): void {
     const box = preview.landingBox();
     if (box) {
       preview.show();

@@ -1,13 +1,12 @@
-import { paintBoardGrid } from "../../document/background.ts";
+import { paintGround } from "../../document/background.ts";
 import { boardTone } from "../../document/color.ts";
 import type { LiveStroke, Point, Stroke, StrokePoint } from "../../document/document.ts";
 import { sizeBitmap } from "../../document/zoom.ts";
-import { drawHighlighter, drawStroke } from "../../ink/drawStroke.ts";
+import { drawUnzoomed } from "../../ink/drawStroke.ts";
 import { createEraserTool } from "../../ink/eraserTool.ts";
 import { createPenTool } from "../../ink/penTool.ts";
-import { inkWidth } from "../../ink/width.ts";
+import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
 import { element } from "../../ui/element.ts";
-import { pointerKind, pressureOf, samplesOf } from "../input/pointerInput.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { SubContent } from "./content.ts";
 
@@ -37,9 +36,7 @@ function inkChoice(settings: Readonly<BoardSettings>) {
 }
 
 function paintStroke(surface: CanvasRenderingContext2D, stroke: Stroke): void {
-  if (stroke.kind === "laser" || stroke.points.length === 0) return;
-  if (stroke.kind === "highlighter") drawHighlighter(surface, stroke, inkWidth);
-  else drawStroke(surface, stroke, stroke.color, inkWidth);
+  if (stroke.kind !== "laser" && stroke.points.length > 0) drawUnzoomed(surface, stroke);
 }
 
 export function createInkArea({ content, settings, erasing, changed }: InkAreaHost): InkArea {
@@ -62,13 +59,11 @@ export function createInkArea({ content, settings, erasing, changed }: InkAreaHo
     return surface;
   }
 
-  function paintGround(): void {
+  function paintBackground(): void {
     const { width, height } = content.board();
     const surface = cleared(ground);
     const tone = boardTone(settings.boardColor);
-    surface.fillStyle = tone.css;
-    surface.fillRect(0, 0, width, height);
-    paintBoardGrid(surface, width, height, settings.boardGrid, tone);
+    paintGround(surface, width, height, settings.boardGrid, tone);
     root.classList.toggle("light", tone.light);
   }
 
@@ -166,7 +161,7 @@ export function createInkArea({ content, settings, erasing, changed }: InkAreaHo
   }
 
   function paint(): void {
-    paintGround();
+    paintBackground();
     dryStale = true;
     paintInk();
   }

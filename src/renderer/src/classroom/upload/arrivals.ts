@@ -2,7 +2,7 @@ import { createJobQueue } from "../../../../shared/jobQueue.ts";
 import { maxTextLength } from "../../../../shared/phone.ts";
 import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
-import { currentPage } from "../../document/pages.ts";
+import { currentPage, zAbove } from "../../document/pages.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { convertPicture } from "./convertPicture.ts";
@@ -67,7 +67,7 @@ export function createArrivals(host: ArrivalsHost) {
       ...centreFor(area, size),
       ...size,
       angleDegrees: 0,
-      zIndex: Math.max(0, ...images.map(({ zIndex }) => zIndex)) + 1,
+      zIndex: zAbove(images),
       aboveInk: false,
     };
     images.push(item);

@@ -2,7 +2,7 @@ import type { BoardCard } from "../../../../shared/boards.ts";
 import type { BoardDocument, BoardPage, Stroke } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
-import { pointBounds } from "../../document/rotatedBox.ts";
+import { boundsContain, pointBounds } from "../../document/rotatedBox.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
 import type { CommandName } from "../commands.ts";
@@ -37,10 +37,7 @@ const blue = "#1e88e5";
 /** Whether the middle of the stroke lies in the rectangle. */
 function liesIn(stroke: Stroke, rect: SlotRect): boolean {
   const box = pointBounds(stroke.points);
-  if (!box) return false;
-  const x = box.x + box.w / 2;
-  const y = box.y + box.h / 2;
-  return x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+  return box !== undefined && boundsContain(rect, { x: box.x + box.w / 2, y: box.y + box.h / 2 });
 }
 
 /** The stroke as it looks when the rectangle fills the canvas; its width stays. */

@@ -3,6 +3,7 @@ import { currentPage, sameValue } from "../../document/pages.ts";
 import { cutEach } from "../../ink/eraserGeometry.ts";
 import { createEraserTool } from "../../ink/eraserTool.ts";
 import { previewColor } from "../../ink/glass.ts";
+import { samplesOf } from "../../ink/pointerSamples.ts";
 import { meetingLayoutScale, meetingPenWidth } from "../../ink/width.ts";
 import { element } from "../../ui/element.ts";
 import { onPressOutside } from "../../ui/pressOutside.ts";
@@ -71,10 +72,9 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
     bar.paint({ tool, color: host.color(), canUndo: steps.can("undo"), canRedo: steps.can("redo") });
   }
 
-  function samplesOf(event: PointerEvent): StrokePoint[] {
+  function samplesAt(event: PointerEvent): StrokePoint[] {
     const { left, top } = hit.getBoundingClientRect();
-    const all = event.getCoalescedEvents();
-    return (all.length > 0 ? all : [event]).map(({ clientX, clientY }) => ({
+    return samplesOf(event).map(({ clientX, clientY }) => ({
       x: clientX - left,
       y: clientY - top,
       pressure: body,
@@ -107,7 +107,7 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
     hit.setPointerCapture(event.pointerId);
     if (tool === "pen") {
       const width = meetingPenWidth(size().width, size().height);
-      ink.down(keyOf(event.pointerId), samplesOf(event), previewColor(host.color()), width, "pen", [], width);
+      ink.down(keyOf(event.pointerId), samplesAt(event), previewColor(host.color()), width, "pen", [], width);
       return;
     }
     if (!erasing) host.onEraseStart();
@@ -118,8 +118,8 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
   function move(event: PointerEvent): void {
     const way = pointers.get(event.pointerId);
     if (!way) return;
-    if (tool === "pen") ink.move(keyOf(event.pointerId), samplesOf(event));
-    else erase(way, samplesOf(event));
+    if (tool === "pen") ink.move(keyOf(event.pointerId), samplesAt(event));
+    else erase(way, samplesAt(event));
   }
 
   function end(event: PointerEvent): void {
@@ -127,7 +127,7 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
     if (!way) return;
     pointers.delete(event.pointerId);
     // A cancelled pointer has no place.
-    const samples = event.type === "pointerup" ? samplesOf(event) : [];
+    const samples = event.type === "pointerup" ? samplesAt(event) : [];
     if (tool === "pen") ink.up(keyOf(event.pointerId), samples);
     else erase(way, samples);
     if (pointers.size === 0) lift();
