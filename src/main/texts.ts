@@ -2,7 +2,9 @@ import { loadTable, tablesAtHand } from "../renderer/strings/index.ts";
 import { createTextLookup } from "../shared/textLookup.ts";
 
 /** The few texts that the host shows itself. */
-export const { setLanguage, currentLanguage, text, table } = createTextLookup(tablesAtHand, loadTable);
+const lookup = createTextLookup(tablesAtHand, loadTable);
+
+export const { setLanguage, currentLanguage, text } = lookup;
 
 export const textsWithPrefix = (prefix: string): Record<string, string> =>
-  Object.fromEntries(Object.entries(table()).filter(([key]) => key.startsWith(prefix)));
+  Object.fromEntries(Object.entries(lookup.table()).filter(([key]) => key.startsWith(prefix)));

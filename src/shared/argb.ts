@@ -36,3 +36,6 @@ export function argbToCss(color: number): string {
   const channels = [(color >>> 16) & 255, (color >>> 8) & 255, color & 255];
   return `rgba(${channels.join(",")},${(alpha / 255).toFixed(3)})`;
 }
+
+/** A highlighter's ink lies over the page at 80/255, and files and settings keep its colour so. */
+export const asHighlighter = (color: number): number => (0x50000000 | (color & 0xffffff)) >>> 0;

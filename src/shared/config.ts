@@ -36,3 +36,7 @@ export interface AppConfig {
   subBoardSinglePoint: boolean;
   layout2CrossProject: boolean;
 }
+
+/** The limits of the meeting's thumbnail panel, in dip. */
+export const thumbMin = 280;
+export const thumbMax = 480;

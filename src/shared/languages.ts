@@ -33,3 +33,10 @@ export function normalizeLanguageCode(code: string): LanguageCode {
   const known = code.trim().toLowerCase();
   return isSupportedLanguage(known) ? known : "zh";
 }
+
+export const directionOf = (language: string): "rtl" | "ltr" => (language === "ar" ? "rtl" : "ltr");
+
+const languageTags: Record<string, string> = { zh: "zh-CN", zht: "zh-TW" };
+
+/** What a document's "lang" says for one of our codes. */
+export const languageTag = (code: string): string => languageTags[code] ?? code;

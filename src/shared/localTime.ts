@@ -1,9 +1,9 @@
-const two = (value: number) => String(value).padStart(2, "0");
+import { twoDigits } from "./twoDigits.ts";
 
 /** Year, month and day, and hours, minutes and seconds, each with its leading zeros. */
 export const localTime = (now = new Date()) => ({
-  date: [String(now.getFullYear()).padStart(4, "0"), two(now.getMonth() + 1), two(now.getDate())],
-  time: [now.getHours(), now.getMinutes(), now.getSeconds()].map(two),
+  date: [String(now.getFullYear()).padStart(4, "0"), twoDigits(now.getMonth() + 1), twoDigits(now.getDate())],
+  time: [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits),
 });
 
 /** Local time as "20260131-0905", for default file names. */

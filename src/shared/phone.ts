@@ -148,7 +148,7 @@ export interface SignPoint {
 export type SignSubmission =
   { clientId: string; strokes: { points: SignPoint[] }[] } | { clientId: string; revoke: true };
 
-export const isClientId = (id: string): boolean => /^[\w-]{8,64}$/.test(id);
+export const isSignId = (id: string): boolean => /^[\w-]{8,64}$/.test(id);
 
 export interface SignInk {
   clientId: string;

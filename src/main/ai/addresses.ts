@@ -2,17 +2,14 @@ import { chatServices } from "../config/chatServices.ts";
 
 type PageKind = "chatgpt" | "doubao" | "generic";
 
-export const parseAddress = (address: string): URL | null =>
-  URL.canParse(address) ? new URL(address) : null;
-
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);
 
 /** Empty for what is no address of a site. */
 export const originOf = (address: string): string =>
-  isWebAddress(address) ? (parseAddress(address)?.origin ?? "") : "";
+  isWebAddress(address) ? (URL.parse(address)?.origin ?? "") : "";
 
 export function pageKind(address: string): PageKind {
-  const host = parseAddress(address)?.hostname;
+  const host = URL.parse(address)?.hostname;
   const serves = (kind: keyof typeof chatServices) =>
     chatServices[kind].origins.some((origin) => new URL(origin).hostname === host);
   if (serves("chatgpt")) return "chatgpt";
@@ -30,7 +27,7 @@ export function reachedPortal(actual: string, target: string): boolean {
 
 /** A site's root accepts any of its pages, so that an open conversation isn't loaded away. */
 export function alreadyThere(current: string, target: string): boolean {
-  const [here, there] = [parseAddress(current), parseAddress(target)];
+  const [here, there] = [URL.parse(current), URL.parse(target)];
   if (!here || !there || here.origin !== there.origin) return false;
   return there.pathname === "/" || here.pathname === there.pathname;
 }

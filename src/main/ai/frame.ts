@@ -1,4 +1,5 @@
 import { BaseWindow, type BrowserWindow, screen } from "electron";
+import { attempt } from "../attempt.ts";
 import { createBar } from "./bar.ts";
 import { type ChatPage, createChatPage } from "./chatPage.ts";
 import { fullSize, leastSize, viewBounds, windowBounds } from "./geometry.ts";
@@ -11,17 +12,6 @@ interface FrameHost {
 }
 
 const offScreen = { x: -32_000, y: -32_000, ...fullSize };
-
-/** Systems refuse some of these steps, each in its own way; the rest is still worth doing. */
-function tryEach(...steps: (() => void)[]): void {
-  for (const step of steps) {
-    try {
-      step();
-    } catch {
-      // On to the next.
-    }
-  }
-}
 
 export type Frame = ReturnType<typeof createFrame>;
 
@@ -75,7 +65,7 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
   }
 
   const raise = () =>
-    tryEach(
+    attempt(
       detach,
       makeFocusable,
       () => window.setAlwaysOnTop(true),
@@ -86,7 +76,7 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
   function takeDown(): void {
     // Whatever isVisible says: on macOS it may be false for a window that is only covered or off the screen.
     window.hide();
-    tryEach(
+    attempt(
       () => window.setAlwaysOnTop(false),
       () => onAllWorkspaces(false),
     );
@@ -95,7 +85,7 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
   /** A child that is restored would bring the board back from the desktop with it. */
   function attach(): void {
     const parent = board();
-    if (parent && !onDesktop()) tryEach(() => window.setParentWindow(parent));
+    if (parent && !onDesktop()) attempt(() => window.setParentWindow(parent));
   }
 
   function hide(): void {
@@ -114,7 +104,7 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
     layout();
   }
 
-  const toTop = () => tryEach(() => window.moveTop());
+  const toTop = () => attempt(() => window.moveTop());
 
   function closeViews(): void {
     chat.close();
@@ -188,17 +178,17 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
     park(): void {
       parked = true;
       takeDown();
-      tryEach(detach, () => window.setFocusable(false));
+      attempt(detach, () => window.setFocusable(false));
       window.setBounds(offScreen);
       window.showInactive();
       layout();
-      if (!onDesktop()) tryEach(() => board()?.focus());
+      if (!onDesktop()) attempt(() => board()?.focus());
     },
 
     unpark(): void {
       parked = false;
       takeDown();
-      tryEach(makeFocusable, detach);
+      attempt(makeFocusable, detach);
       place();
       hide();
     },

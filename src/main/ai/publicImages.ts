@@ -1,6 +1,5 @@
 import { chatGptPictureHost } from "../../shared/ai.ts";
 import { maxReplyImageBytes } from "../../shared/chatScripts.ts";
-import { parseAddress } from "./addresses.ts";
 
 const fetchMs = 4000;
 const pictureTypes = new Set(["image/png", "image/jpeg", "image/webp", "image/gif", "image/avif"]);
@@ -19,7 +18,7 @@ const imageHosts = [
 ];
 
 function isPublicImage(src: string): boolean {
-  const host = parseAddress(src)?.hostname;
+  const host = URL.parse(src)?.hostname;
   // Nothing but the host's name may stand there; parsing alone would overlook the port 443.
   const authority = /^https:\/\/([^/?#]*)/i.exec(src)?.[1]?.toLowerCase();
   if (!host || authority !== host) return false;

@@ -1,4 +1,5 @@
 import { largestReplyImageSide, maxReplyImageBytes } from "../../shared/chatScripts.ts";
+import { jpegFrameSize, jpegMarkers, jpegSegments } from "../jpegSegments.ts";
 
 export const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
 const prefix = "data:image/jpeg;base64,";
@@ -6,15 +7,20 @@ const prefix = "data:image/jpeg;base64,";
 const headCharacters = 16_384;
 
 /** Segments that a canvas writes before the frame header: its own notes and the tables of quality. */
-const isPreamble = (marker: number) => (marker >= 0xffe0 && marker <= 0xffef) || marker === 0xffdb;
-const baselineFrame = 0xffc0;
+const isPreamble = (marker: number) => (marker >= 0xe0 && marker <= 0xef) || marker === jpegMarkers.quality;
 
 function longerSide(head: Buffer): number | null {
-  if (head.length < 2 || head.readUInt16BE(0) !== 0xffd8) return null;
-  for (let at = 2; at + 9 <= head.length; at += 2 + head.readUInt16BE(at + 2)) {
-    const marker = head.readUInt16BE(at);
-    if (marker === baselineFrame) return Math.max(head.readUInt16BE(at + 5), head.readUInt16BE(at + 7));
-    if (!isPreamble(marker)) return null;
+  try {
+    if (head.readUInt16BE(0) !== 0xffd8) return null;
+    for (const segment of jpegSegments(head)) {
+      if (segment.afterGap) break;
+      if (isPreamble(segment.marker)) continue;
+      if (segment.marker !== jpegMarkers.baselineFrame) break;
+      const { width, height } = jpegFrameSize(head, segment);
+      return Math.max(width, height);
+    }
+  } catch {
+    // It ends before its size.
   }
   return null;
 }

@@ -25,6 +25,6 @@ export async function findShareFolder(chosen: string | null, folders: UserFolder
 /** The cloud share server's address without a slash at its end; empty when none is set that can be used. */
 export function shareBaseUrl(stored: string | null): string {
   const address = stored?.trim().replace(/\/+$/, "") ?? "";
-  const protocol = URL.canParse(address) ? new URL(address).protocol : "";
+  const protocol = URL.parse(address)?.protocol ?? "";
   return protocol === "http:" || protocol === "https:" ? address : "";
 }

@@ -1,4 +1,4 @@
-import { argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../shared/argb.ts";
+import { argbToOpaqueCss, asHighlighter, parseFunctionalArgb, parseHexArgb } from "../../shared/argb.ts";
 import { clamp } from "../../shared/clamp.ts";
 
 /** Pens come in three widths. */
@@ -18,7 +18,7 @@ export const argbToHex = (color: number): string => `#${color.toString(16).padSt
 
 /** Highlighters are stored with the one opacity they are painted with. */
 export const highlighterHex = (color: string): string =>
-  argbToHex((((parseCss(color) ?? 0xfdd835) & 0xffffff) | 0x50000000) >>> 0);
+  argbToHex(asHighlighter(parseCss(color) ?? 0xfdd835));
 
 /** "#rrggbb" of a stored colour. */
 export const opaqueCss = (stored: string, standard: string): string => {

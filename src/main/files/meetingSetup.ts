@@ -1,14 +1,12 @@
 import { clamp } from "../../shared/clamp.ts";
+import { thumbMax, thumbMin } from "../../shared/config.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord, type JsonRecord } from "../../shared/json.ts";
 import { readJson } from "./readJson.ts";
 import { replaceFile } from "./replaceFile.ts";
 
-const widthMin = 280;
-const widthMax = 480;
-
 const clampWidth = (width: unknown): number =>
-  typeof width === "number" && width > 0 ? clamp(Math.round(width), widthMin, widthMax) : widthMin;
+  typeof width === "number" && width > 0 ? clamp(Math.round(width), thumbMin, thumbMax) : thumbMin;
 
 /** The meeting page's own layout, kept beside the keys that other versions left in the file. */
 export function createMeetingSetup(path: string) {
@@ -34,7 +32,7 @@ export function createMeetingSetup(path: string) {
         if (!Number.isFinite(width)) return;
         const setup = await read();
         if (!setup) return;
-        const stored = typeof setup.PagePreviewWidth === "number" ? setup.PagePreviewWidth : widthMin;
+        const stored = typeof setup.PagePreviewWidth === "number" ? setup.PagePreviewWidth : thumbMin;
         const next = clampWidth(width);
         if (Math.abs(stored - next) < 0.5) return;
         const changed = { ...setup, PagePreviewWidth: next };

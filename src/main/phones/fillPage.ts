@@ -29,5 +29,3 @@ export function fillPage(
 
 /** The tag when it is a well-formed one. */
 export const pageLanguage = (tag: string): string => (/^[A-Za-z-]{2,16}$/.test(tag) ? tag : "zh-CN");
-
-export const directionOf = (language: string): "rtl" | "ltr" => (language === "ar" ? "rtl" : "ltr");

@@ -2,6 +2,7 @@
 // it, for as long as a photo takes, so the files are walked instead.
 
 import { createInflate } from "node:zlib";
+import { jpegFrameSize, jpegMarkers, jpegSegments } from "../jpegSegments.ts";
 
 /** A 64-megapixel photo passes. A small file can claim any size, and the page needs four bytes for each pixel. */
 const maxPixels = 2 ** 26;
@@ -28,20 +29,16 @@ export async function imageOk(file: Buffer): Promise<boolean> {
 /** Has a size, and pixels up to their end mark. */
 function jpegOk(file: Buffer): boolean {
   let sized = false;
-  for (let at = 2; ; ) {
-    at = file.indexOf(0xff, at);
-    while (file.readUInt8(at) === 0xff) at += 1;
-    const marker = file.readUInt8(at);
-    // These have no length. Taken for segments, they could hide the size that a decoder goes by.
-    if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9)) continue;
-    if (marker === 0xda) return sized && file.includes("\xff\xd9", at, "latin1");
-    if (marker >= 0xc0 && marker <= 0xc2) {
-      const [height, width] = [file.readUInt16BE(at + 4), file.readUInt16BE(at + 6)];
-      if (width * height === 0 || !fits(width, height)) return false;
+  for (const segment of jpegSegments(file)) {
+    const { marker, at } = segment;
+    if (marker === jpegMarkers.scan) return sized && file.includes("\xff\xd9", at, "latin1");
+    if (marker >= jpegMarkers.baselineFrame && marker <= jpegMarkers.progressiveFrame) {
+      const { width, height } = jpegFrameSize(file, segment);
+      if (width * height === 0 || !fits(width, height)) break;
       sized = true;
     }
-    at += 1 + file.readUInt16BE(at + 1);
   }
+  return false;
 }
 
 /** Has a size, and data that unpacks to as many pixels. */

@@ -13,6 +13,7 @@ import viewerStyle from "../../phone-pages/viewer/viewer.css?bundled";
 import viewerMarkup from "../../phone-pages/viewer/viewer.html?raw";
 import type { ShareMode } from "../../shared/config.ts";
 import { asText } from "../../shared/json.ts";
+import { directionOf } from "../../shared/languages.ts";
 import {
   fillFields,
   signPageTexts,
@@ -20,7 +21,7 @@ import {
   type UploadPageData,
   viewerTexts,
 } from "../../shared/phone.ts";
-import { directionOf, fillPage, pageLanguage } from "./fillPage.ts";
+import { fillPage, pageLanguage } from "./fillPage.ts";
 import { field, textField } from "./looseFields.ts";
 
 const copyOf = <Field extends string>(table: Record<Field, string>, copy: unknown) =>

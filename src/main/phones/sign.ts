@@ -34,7 +34,7 @@ type Answer = [status: number, body: string, type?: string];
 
 function pathOf(target = ""): string {
   const base = "http://pad";
-  return URL.canParse(target, base) ? new URL(target, base).pathname.toLowerCase() : "";
+  return URL.parse(target, base)?.pathname.toLowerCase() ?? "";
 }
 
 /** Collects signatures from phones. */

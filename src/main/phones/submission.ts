@@ -1,5 +1,5 @@
 import { isRecord } from "../../shared/json.ts";
-import { isClientId, type SignInk, type SignPoint } from "../../shared/phone.ts";
+import { isSignId, type SignInk, type SignPoint } from "../../shared/phone.ts";
 import { field, listField, textField } from "./looseFields.ts";
 
 const maxStrokes = 80;
@@ -23,7 +23,7 @@ function pointsOf(stroke: unknown): SignPoint[] {
 /** What a pad has sent, without the points and strokes that are none; null when it is refused. */
 export function parseSubmission(body: unknown): SignInk | null {
   const clientId = textField(body, "clientId");
-  if (!isRecord(body) || !isClientId(clientId)) return null;
+  if (!isRecord(body) || !isSignId(clientId)) return null;
   if (body.revoke === true || body.Revoke === true) return { clientId, revoke: true, strokes: [] };
 
   const sent = listField(body, "strokes");

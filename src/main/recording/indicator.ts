@@ -1,4 +1,5 @@
 import { type BrowserWindow, screen } from "electron";
+import { twoDigits } from "../../shared/twoDigits.ts";
 import { createPageWindow } from "../pageWindows.ts";
 import page from "./indicator.html?raw";
 
@@ -15,7 +16,7 @@ const inset = 15;
 
 function clockText(elapsedMs: number): string {
   const seconds = Math.floor(elapsedMs / 1000);
-  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0")).join(":");
+  return [Math.floor(seconds / 60), seconds % 60].map(twoDigits).join(":");
 }
 
 export function createIndicator(boardWindow: () => BrowserWindow | null): Indicator {

@@ -3,6 +3,7 @@ import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
+import { twoDigits } from "../../shared/twoDigits.ts";
 
 /** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
 export interface RecordingSink {
@@ -26,7 +27,7 @@ const closeLimitMs = 3000;
 function uniquePath(folder: string, extension: string): string {
   const now = new Date();
   const minute = minuteStamp(now);
-  const second = `${minute}-${String(now.getSeconds()).padStart(2, "0")}`;
+  const second = `${minute}-${twoDigits(now.getSeconds())}`;
   const path = (name: string) => join(folder, name + extension);
   return (
     [minute, second].map(path).find((one) => !existsSync(one)) ?? path(`${second}-${now.getMilliseconds()}`)

@@ -1,6 +1,7 @@
 // Where the tool's windows lie: over a whole display, on its work area, or smaller in the middle of that.
 
 import { type BrowserWindow, type Rectangle, screen } from "electron";
+import { attempt } from "../attempt.ts";
 import { centredIn, fillsWorkArea } from "./workArea.ts";
 
 /** Not every window manager tells that a window has left full screen. */
@@ -11,15 +12,6 @@ export const isLive = (window: BrowserWindow | null): window is BrowserWindow =>
 
 export const displayOf = (window: BrowserWindow | null) =>
   isLive(window) ? screen.getDisplayMatching(window.getBounds()) : screen.getPrimaryDisplay();
-
-/** Each step may fail without the others, also because the window has gone meanwhile. */
-export function attempt(...steps: (() => unknown)[]): void {
-  for (const step of steps) {
-    try {
-      step();
-    } catch {}
-  }
-}
 
 /** Task bar and all: calibration points lie at the display's very edges. */
 export function coverDisplay(window: BrowserWindow): void {

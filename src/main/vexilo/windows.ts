@@ -3,12 +3,13 @@ import type { EventChannel } from "../../shared/channelKinds.ts";
 import { vexiloChannels } from "../../shared/vexilo/channels.ts";
 import type { CalibWindowOptions, WindowQuery } from "../../shared/vexilo/windows.ts";
 import { preloadFile } from "../appFiles.ts";
+import { attempt } from "../attempt.ts";
 import { push } from "../channels.ts";
 import type { Edition } from "../edition.ts";
 import { applyWindowIcon, windowIcon } from "../icons.ts";
 import { createPageWindow, loadPage } from "../pageWindows.ts";
 import { currentLanguage, text } from "../texts.ts";
-import { attempt, coverDisplay, createPlacing, displayOf, isLive, uncover } from "./placing.ts";
+import { coverDisplay, createPlacing, displayOf, isLive, uncover } from "./placing.ts";
 import { isCalibUiTestEnabled } from "./simulator/switches.ts";
 
 const kinds = {

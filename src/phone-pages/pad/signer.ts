@@ -1,4 +1,4 @@
-import { isClientId } from "../../shared/phone.ts";
+import { isSignId } from "../../shared/phone.ts";
 
 /** Private browsing may refuse every use of the storage. */
 function stored<Result>(use: (storage: Storage) => Result): Result | undefined {
@@ -21,7 +21,7 @@ export function createSigner(collection: string) {
   return {
     clientId(): string {
       id ||= stored((storage) => storage.getItem(idKey)) ?? "";
-      if (!isClientId(id)) id = newClientId();
+      if (!isSignId(id)) id = newClientId();
       stored((storage) => storage.setItem(idKey, id));
       return id;
     },

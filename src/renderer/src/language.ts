@@ -1,4 +1,9 @@
-import { type LanguageCode, normalizeLanguageCode } from "../../shared/languages.ts";
+import {
+  directionOf,
+  type LanguageCode,
+  languageTag,
+  normalizeLanguageCode,
+} from "../../shared/languages.ts";
 import { createTextLookup } from "../../shared/textLookup.ts";
 import { loadTable, type MessageKey, tablesAtHand } from "../strings/index.ts";
 
@@ -22,7 +27,7 @@ export async function setLanguage(code: string): Promise<void> {
   document.documentElement.dir = writingDirection();
 }
 
-export const writingDirection = (): "ltr" | "rtl" => (currentLanguage() === "ar" ? "rtl" : "ltr");
+export const writingDirection = (): "ltr" | "rtl" => directionOf(currentLanguage());
 
 /** Refills every element below root that names its message key in "data-text". */
 export function applyTexts(root: ParentNode): void {
@@ -40,9 +45,7 @@ export function applyTexts(root: ParentNode): void {
 
 /** The language tag of a document in this language. */
 export function htmlLanguage(code = "zh"): string {
-  const language = normalizeLanguageCode(code);
-  if (language === "zh") return "zh-CN";
-  return language === "zht" ? "zh-TW" : language;
+  return languageTag(normalizeLanguageCode(code));
 }
 
 const textFonts: Partial<Record<LanguageCode, string>> = {

@@ -12,17 +12,15 @@ const htmlDecode = (value: string): string =>
     .replace(/&#(\d+);/g, (_whole, code: string) => String.fromCharCode(Number(code)))
     .replace(/&amp;/gi, "&");
 
-const parsed = (address: string) => (URL.canParse(address) ? new URL(address) : null);
-
 /** The form in which two spellings of one address are equal. */
 function normalizeAddress(address: string): string {
   const decoded = htmlDecode(address.trim().replace(/^<|>$/g, "")).replace(/\\([()])/g, "$1");
-  return (/^https?:/i.test(decoded) && parsed(decoded)?.href) || decoded;
+  return (/^https?:/i.test(decoded) && URL.parse(decoded)?.href) || decoded;
 }
 
 /** ChatGPT's gallery gives one picture several addresses, which differ in their query. */
 function galleryAsset(address: string): string | null {
-  const url = parsed(address);
+  const url = URL.parse(address);
   const inGallery =
     url?.origin === `https://${chatGptPictureHost}` && /^\/static-rsc-[^/]*\/./.test(url.pathname);
   return inGallery ? url.pathname : null;

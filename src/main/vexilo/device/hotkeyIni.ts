@@ -1,3 +1,4 @@
+import { twoDigits } from "../../../shared/twoDigits.ts";
 import {
   HOT_KEY_NO,
   type HotKeyCounts,
@@ -26,7 +27,7 @@ export const emptyHotKey = (): HotKey => ({
   actionId: NO_ACTION,
 });
 
-const keySections = Array.from({ length: HOT_KEY_NO }, (_, index) => `NO.${String(index).padStart(2, "0")}`);
+const keySections = Array.from({ length: HOT_KEY_NO }, (_, index) => `NO.${twoDigits(index)}`);
 
 const section = (name: string, values: [string, number][]) =>
   `[${name}]\n${values.map(([key, value]) => `${key}=${value}\n`).join("")}`;

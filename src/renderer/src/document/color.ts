@@ -1,4 +1,11 @@
-import { argb, argbToCss, argbToOpaqueCss, parseFunctionalArgb, parseHexArgb } from "../../../shared/argb.ts";
+import {
+  argb,
+  argbToCss,
+  argbToOpaqueCss,
+  asHighlighter,
+  parseFunctionalArgb,
+  parseHexArgb,
+} from "../../../shared/argb.ts";
 import { clamp } from "../../../shared/clamp.ts";
 
 /**
@@ -23,8 +30,6 @@ export interface BoardTone {
 
 const defaultBoard: Rgb = { r: 27, g: 58, b: 45 };
 const defaultInk = 0xff1a1a1a;
-/** A highlighter's ink lies over the page at 80/255. */
-const highlighterAlpha = 0x50;
 
 function rgbOf(color: number): Rgb {
   return { r: (color >>> 16) & 255, g: (color >>> 8) & 255, b: color & 255 };
@@ -77,7 +82,7 @@ export function cssToArgb(color: string): number {
 
 /** The number that files keep for a highlighter's colour. */
 export function highlighterArgb(color: string): number {
-  return ((highlighterAlpha << 24) | (cssToArgb(color) & 0xffffff)) >>> 0;
+  return asHighlighter(cssToArgb(color));
 }
 
 export { argbToCss, argbToOpaqueCss as opaqueCss };

@@ -13,7 +13,6 @@ import "./waitCard.css";
 interface WaitCard {
   show(title: MessageKey, cancelled: () => void, options?: { byEscape: boolean }): void;
   hide(): void;
-  isShown(): boolean;
 }
 
 export function createWaitCard(id: string): WaitCard {
@@ -52,6 +51,5 @@ export function createWaitCard(id: string): WaitCard {
       layer.hidden = false;
     },
     hide,
-    isShown: () => !layer.hidden,
   };
 }

@@ -24,14 +24,12 @@ export const state = {
 
   calMode: "2" as CalModeKey | "trim",
   win10: false,
-  noDisplay: false,
   calData: "",
   calData2: "",
   calDevName: "",
   /** The frame knows a calibration area. */
   areaCal: false,
   calArea: null as CalArea | null,
-  calFile: "",
 
   column: createColumnState(),
 

@@ -1,5 +1,6 @@
 // The tool's texts come from the host's table; the page's own language only sets its tag and direction.
 
+import { directionOf, languageTag } from "../../../shared/languages.ts";
 import { fillText } from "../../../shared/textLookup.ts";
 import type { MessageKey } from "../../strings/index.ts";
 import { api } from "./api.ts";
@@ -7,7 +8,6 @@ import { api } from "./api.ts";
 export type TextKey = Extract<MessageKey, `vexilo.${string}`>;
 
 const queryLanguages = ["en", "bg", "ar", "zh"];
-const languageTags: Record<string, string> = { zh: "zh-CN", zht: "zh-TW" };
 
 let language = "zh";
 let table: Record<string, string> = {};
@@ -36,9 +36,9 @@ export function applyTexts(root: ParentNode = document): void {
 
 function applyDocumentLang(lang: string): void {
   const root = document.documentElement;
-  root.lang = languageTags[lang] ?? lang;
-  root.dir = lang === "ar" ? "rtl" : "ltr";
-  root.classList.toggle("vq-rtl", lang === "ar");
+  root.lang = languageTag(lang);
+  root.dir = directionOf(lang);
+  root.classList.toggle("vq-rtl", root.dir === "rtl");
 }
 
 /** Hears every change of language, but not the start; gives the function that ends this. */
@@ -63,7 +63,7 @@ function showTexts(): void {
   document.documentElement.dataset.i18nReady = "1";
 }
 
-export async function refreshI18n(): Promise<void> {
+async function refreshI18n(): Promise<void> {
   await loadTable();
   showTexts();
   for (const listener of [...listeners]) {

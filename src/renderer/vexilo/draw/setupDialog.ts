@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
+import { twoDigits } from "../../../shared/twoDigits.ts";
 import { BLUE, GREEN, ORANGE, RED } from "../core/palette.ts";
 import { state } from "../core/state.ts";
 import { onLanguageApplied, type TextKey, t } from "../core/texts.ts";
@@ -38,7 +39,7 @@ export function openDrawSetup({ onApplied }: { onApplied(): void }): void {
         place(text, 240, y, 204, 30),
       ],
       show(enabled: boolean): void {
-        setCaption(text, { fixed: t(caption, String(draft[setting]).padStart(2, "0")) });
+        setCaption(text, { fixed: t(caption, twoDigits(draft[setting])) });
         up.disabled = !enabled;
         down.disabled = !enabled;
       },

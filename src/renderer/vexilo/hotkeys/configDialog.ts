@@ -1,5 +1,6 @@
 // The dialogs that give each key its combination or its action. Nothing reaches the frame before OK.
 
+import { twoDigits } from "../../../shared/twoDigits.ts";
 import { state } from "../core/state.ts";
 import type { TextKey } from "../core/texts.ts";
 import { button, label } from "../ui/controls.ts";
@@ -28,7 +29,7 @@ function openConfigDialog<Value>({ title, values, describe, pick, store }: Confi
 
   const slots = layout.slots.map((box) => {
     const key = box.deviceIndex;
-    const slotText = () => `${String(box.displayNo).padStart(2, "0")}   ${describe(draft[key]!)}`;
+    const slotText = () => `${twoDigits(box.displayNo)}   ${describe(draft[key]!)}`;
     const edit = () =>
       pick(draft[key]!, (value) => {
         draft[key] = value;

@@ -1,5 +1,6 @@
 // Says between which transmitter and which receiver a bar's light runs.
 
+import { twoDigits } from "../../../shared/twoDigits.ts";
 import type { Outcome } from "../../../shared/vexilo/outcome.ts";
 import type { LedPos, LedPosRequest } from "../../../shared/vexilo/signals.ts";
 import { type ColumnState, ECOORD_X, EDIR_F, EDIR_M } from "../core/columnState.ts";
@@ -13,8 +14,7 @@ const lampsPerEarlyBoard = 64;
 const noBeam = 2;
 
 const sideOf = ({ coord }: Bar) => (coord === ECOORD_X ? "X" : "Y");
-const pad2 = (n: number) => String(n).padStart(2, "0");
-const placeText = ({ board, lamp }: LampPlace) => `${pad2(board)}-${pad2(lamp)}`;
+const placeText = ({ board, lamp }: LampPlace) => `${twoDigits(board)}-${twoDigits(lamp)}`;
 const longText = (from: LampPlace, to: LampPlace) => `T(Baord${placeText(from)})->R(Board${placeText(to)})`;
 
 function gainSuffix({ autoRAgc, zoom, showAll, series }: ColumnState, bar: Bar, position: number): string {

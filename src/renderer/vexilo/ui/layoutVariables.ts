@@ -148,7 +148,7 @@ function analysisPage({ sx, sy }: Scale): Lengths {
     ...scaled(sx, { "meta-x": 170, "meta-w": 500 }),
     ...scaled(sy, { "btn-h": 34, "y-read": 50, "y-save": 120, "y-usb": 210, "y-show": 400 }),
     "bottom-w": sx(100) + sx(20),
-    x: [50, 250, 450].map(sx),
+    ...scaled(sx, { x0: 50, x2: 450 }),
   });
 }
 

@@ -1,11 +1,9 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
+import { thumbMax, thumbMin } from "../../../../shared/config.ts";
 import { writingDirection } from "../../language.ts";
 import { pointerDrag } from "../../ui/pointerDrag.ts";
 
-/** In dip. */
-const thumbMin = 280;
-const thumbMax = 480;
-/** So much of the board stays beside the panel where it can. */
+/** So much of the board stays beside the panel where it can, in dip. */
 const boardKeep = 480;
 
 export interface PanelWidthHost {

@@ -37,7 +37,7 @@ interface Link {
   code: "painting" | "good" | "doubtful" | "checking";
 }
 
-const hostName = (url: string) => (URL.canParse(url) ? new URL(url).hostname : "");
+const hostName = (url: string) => URL.parse(url)?.hostname ?? "";
 
 export function createSignCollection(host: CollectionHost): SignCollection {
   const { api, doc } = host;

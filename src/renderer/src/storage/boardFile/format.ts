@@ -74,7 +74,3 @@ export const defaultPenWidth = 4;
 export function isGuid(text: string): boolean {
   return /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i.test(text);
 }
-
-export function isSignId(text: string): boolean {
-  return /^[\w-]{8,64}$/.test(text);
-}

@@ -1,6 +1,6 @@
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 
-export { type BoardFileResult, readQuillet } from "./readQuillet.ts";
+export { readQuillet } from "./readQuillet.ts";
 export { fileParts, writeQuillet } from "./writeQuillet.ts";
 
 const hasInk = (strokes: readonly Stroke[]) => strokes.some(({ points }) => points.length > 0);

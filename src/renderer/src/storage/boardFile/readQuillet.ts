@@ -1,5 +1,6 @@
 import { clamp } from "../../../../shared/clamp.ts";
 import { isRecord, type JsonRecord } from "../../../../shared/json.ts";
+import { isSignId } from "../../../../shared/phone.ts";
 import type { Size } from "../../../../shared/size.ts";
 import { argbToCss, opaqueCss } from "../../document/color.ts";
 import type {
@@ -16,10 +17,10 @@ import { createPage, maxPages } from "../../document/pages.ts";
 import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
 import { raiseToText } from "../../document/texts.ts";
-import { defaultHighlighterWidth, defaultPenWidth, isGuid, isSignId, maxSubBoardPages } from "./format.ts";
+import { defaultHighlighterWidth, defaultPenWidth, isGuid, maxSubBoardPages } from "./format.ts";
 import { asLength, pick, pickFlag, pickLength, pickList, pickNumber, pickText } from "./values.ts";
 
-export interface BoardFileResult {
+interface BoardFileResult {
   document: BoardDocument;
   /** The file held more pages than were read. */
   truncated: boolean;

@@ -1,4 +1,5 @@
 import { clamp } from "../../../../shared/clamp.ts";
+import { isSignId } from "../../../../shared/phone.ts";
 import type { Size } from "../../../../shared/size.ts";
 import { cssToArgb, highlighterArgb } from "../../document/color.ts";
 import type {
@@ -20,7 +21,6 @@ import {
   type BoardFileText,
   defaultHighlighterWidth,
   defaultPenWidth,
-  isSignId,
   maxSubBoardPages,
 } from "./format.ts";
 
