@@ -7,7 +7,7 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from "pdf-lib";
-import { opaquePng } from "../document/opaquePng.ts";
+import { compressCanvas } from "../document/compressCanvas.ts";
 
 /** A PDF of which every page is one picture. */
 interface PdfFile {
@@ -48,7 +48,7 @@ export async function createPdf(): Promise<PdfFile> {
 
   async function embed(canvas: HTMLCanvasElement): Promise<PDFRef> {
     const { width, height } = canvas;
-    const png = await (await opaquePng(canvas)).arrayBuffer();
+    const png = await (await compressCanvas(canvas)).arrayBuffer();
     // The library takes any other kind, but unpacks it first.
     if (!isPlainRgb(png)) return (await pdf.embedPng(png)).ref;
     const image = pdf.context.obj({

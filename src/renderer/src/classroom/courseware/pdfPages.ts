@@ -2,8 +2,8 @@ import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy } from "pdfjs-d
 import rendererSrc from "pdfjs-dist/build/pdf.renderer.min.mjs?url";
 import workerSrc from "pdfjs-dist/build/pdf.worker.min.mjs?url";
 import { boardTone } from "../../document/color.ts";
+import { compressCanvas } from "../../document/compressCanvas.ts";
 import { rememberPageBackground } from "../../document/images.ts";
-import { opaquePng } from "../../document/opaquePng.ts";
 import { boardPixelRatio } from "../../document/zoom.ts";
 import type { Slides } from "./slideImport.ts";
 
@@ -62,7 +62,7 @@ async function renderPdfPage(
     surface.fillRect(0, 0, output.width, output.height);
     // On whole pixels, or every letter would blur.
     surface.drawImage(slide, Math.floor((output.width - w) / 2), Math.floor((output.height - h) / 2));
-    const picture = (await (await opaquePng(output)).bytes()).toBase64();
+    const picture = (await (await compressCanvas(output)).bytes()).toBase64();
     rememberPageBackground(picture, output.transferToImageBitmap());
     return picture;
   } finally {

@@ -1,3 +1,4 @@
+import { compressCanvas } from "../../document/compressCanvas.ts";
 import type { Point } from "../../document/document.ts";
 import { blobFromBase64, pngFromUpload, rawBase64 } from "../../document/png.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
@@ -46,7 +47,7 @@ async function applyMask(picture: ImageBitmap, alpha: Uint8Array): Promise<strin
   }
   // The surface multiplies colours by their alpha, so nothing of what lay outside is left in the file.
   surface.putImageData(image, 0, 0);
-  return pngAddress((await (await surface.canvas.convertToBlob()).bytes()).toBase64());
+  return pngAddress((await (await compressCanvas(surface.canvas)).bytes()).toBase64());
 }
 
 /**

@@ -1,3 +1,4 @@
+import { compressCanvas } from "../../document/compressCanvas.ts";
 import { blobFromBase64, rawBase64 } from "../../document/png.ts";
 
 /** The longest picture that the host takes, in characters. */
@@ -21,7 +22,7 @@ export async function explainPayload(dataUrl: string, limit = explainPayloadMax)
       surface.fillStyle = "#ffffff";
       surface.fillRect(0, 0, canvas.width, canvas.height);
       surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
-      const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: 0.82 });
+      const jpeg = await compressCanvas(canvas, { type: "image/jpeg", quality: 0.82 });
       const base64 = (await jpeg.bytes()).toBase64();
       if (base64.length <= limit) return base64;
       side = Math.max(leastSide, Math.round(side * 0.7));

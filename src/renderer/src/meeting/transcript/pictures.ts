@@ -1,4 +1,5 @@
 import { clamp } from "../../../../shared/clamp.ts";
+import { compressCanvas } from "../../document/compressCanvas.ts";
 import type { Stroke } from "../../document/document.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import { drawHighlighter, drawStroke } from "../../ink/drawStroke.ts";
@@ -35,7 +36,8 @@ function renderStrokes(strokes: readonly Stroke[], sides: Sides, background: str
 /** Null when memory doesn't suffice for it. */
 async function pngOf(draw: () => OffscreenCanvas | undefined): Promise<Uint8Array<ArrayBuffer> | null> {
   try {
-    return (await (await draw()?.convertToBlob())?.bytes()) ?? null;
+    const canvas = draw();
+    return canvas ? await (await compressCanvas(canvas)).bytes() : null;
   } catch {
     return null;
   }
