@@ -22,6 +22,10 @@ test("replies of each kind of page land on the board, selected and as one undo s
 
   async function copyToBoard(hint: string): Promise<void> {
     const bar = await program.page(/ai-bar\.html/);
+    // The hint's colours are made for a light ground, not for the board's.
+    expect(await bar.evaluate(() => getComputedStyle(document.body).backgroundColor)).toMatch(
+      /^rgb\(2\d\d, 2\d\d, 2\d\d/,
+    );
     await bar.locator("#paste").click();
     await expect.poll(() => bar.locator("#hint").innerText(), { timeout: 30_000 }).toBe(hint);
   }
