@@ -60,7 +60,9 @@ export class WebContentsView implements Part<electron.WebContentsView> {
       // Hiding minimises, and a window manager would minimise the owner along with it.
       const own = async () =>
         setOwner((await page).windowName, visible ? (await above)?.windowName : undefined);
-      const change = () => place.change({ visible });
+      const change = () => place.change({ visible: shown });
+      // At once, or a move that follows would still be seen.
+      if (!visible) change();
       showing = showing.then(own).then(change, change);
     }
     const control: ViewControl = { page, place, bounds, owner: null, show };

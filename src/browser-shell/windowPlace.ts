@@ -3,7 +3,7 @@ import type { Rectangle } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { engine } from "./engine.ts";
 import type { Protocol, ProtocolSession } from "./protocol.ts";
-import { listInTaskbar, removeFrame, setOwner } from "./x11.ts";
+import { listInTaskbar, setFrame, setOwner } from "./x11.ts";
 
 export interface Place {
   visible: boolean;
@@ -51,9 +51,9 @@ export function createWindowPlace(
   let heldSize = "";
   let stopped = false;
 
-  const windowId = page.then(async ({ id, session, windowName }) => {
+  const windowId = page.then(async ({ id, session }) => {
     const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: id });
-    if (windowName && !start.frame) await removeFrame(windowName);
+    await updateFrame();
     session.on("Page.frameResized", () => watchIn(watchMs.moving));
     if (isAway(place)) await Promise.all([holdPageSize(), reach(windowId, "minimized")]);
     else await applyBounds(windowId);
@@ -107,6 +107,9 @@ export function createWindowPlace(
     if (windowName) await listInTaskbar(windowName, place.visible);
   }
 
+  /** A window manager shows a frame's way to the taskbar, so a window goes into hiding without one. */
+  const updateFrame = async () => setFrame((await page).windowName, start.frame && !isAway(place));
+
   async function applyBounds(windowId: number): Promise<void> {
     const { x: left, y: top, width, height } = bounds;
     await browser.send("Browser.setContentsSize", { windowId, width, height });
@@ -129,8 +132,10 @@ export function createWindowPlace(
       // A window that is kept above another would take that one down with it.
       if (isAway(place)) await setOwner((await page).windowName, undefined);
       await holdPageSize();
+      if (isAway(place)) await updateFrame();
       // Chromium goes from one special state to another only by way of the normal one.
       if ((await look(windowId)) !== "normal") await reach(windowId, "normal");
+      if (wasAway) await updateFrame();
       if (windowState === "normal" || wasAway) await applyBounds(windowId);
       if (windowState !== "normal") await reach(windowId, windowState);
       applied = windowState;

@@ -110,13 +110,11 @@ export async function keepAbove(pid: number, ownerName: string, isRunning: () =>
   }
 }
 
-/** Of the five hints only that on decorations counts, and it asks for none. */
-const noDecorations = [2, 0, 0, 0, 0];
-
-export async function removeFrame(name: string): Promise<void> {
-  const x = await server();
-  const window = x?.named(name);
-  if (window) x?.setNumbers(window, "_MOTIF_WM_HINTS", noDecorations);
+export async function setFrame(name: string | undefined, framed: boolean): Promise<void> {
+  const x = name ? await server() : undefined;
+  const window = name && x?.named(name);
+  // Of the five hints only that on decorations counts.
+  if (window) x?.setNumbers(window, "_MOTIF_WM_HINTS", [2, 0, Number(framed), 0, 0]);
 }
 
 /** Keeps one window of ours above another, or without an owner lets it go. */

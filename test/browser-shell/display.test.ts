@@ -1,6 +1,8 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { PNG } from "pngjs";
 import { expect, test } from "vitest";
+import { startWithChat } from "../ai/aiProgram.ts";
 import { useHands } from "../support/hands.ts";
 import { startProgram } from "../support/program.ts";
 import { startScreen } from "../support/screen.ts";
@@ -118,3 +120,27 @@ test.runIf(process.platform === "linux")(
     );
   },
 );
+
+test.runIf(process.platform === "linux")("a window that is parked goes without a trace", async () => {
+  const screen = await startScreen(...size);
+  const { api, sites } = await startWithChat({ edition: "meeting", screen: screen.name });
+  async function shown(): Promise<number> {
+    const states = (await screen.stack()).map((window) => screen.property(window, "WM_STATE"));
+    return (await Promise.all(states)).filter((state) => state.includes("Normal")).length;
+  }
+  const places = screen.watchPlaces();
+  await api.aiShowPage(sites.doubao.url);
+  // The board, the chat page, and the bar at the window's foot.
+  await expect.poll(shown, slow).toBe(3);
+  await expect.poll(places, slow).toContainEqual({ x: 520, y: 760, width: 560, height: 90 });
+
+  const before = places().length;
+  const pngs = [PNG.sync.write(new PNG({ width: 8, height: 8 })).toString("base64")];
+  api.aiTranscribe({ prompt: "Read", pngs }).catch(() => {});
+  await expect.poll(shown, slow).toBe(1);
+  // Neither a jump to another place, nor a title bar that shrinks towards the taskbar.
+  const ofItsWidth = places()
+    .slice(before)
+    .filter(({ width }) => width > 100 && width < size[0]);
+  expect(ofItsWidth.filter(({ x, height }) => Math.abs(x - 520) > 5 || height < 90)).toEqual([]);
+});

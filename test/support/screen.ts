@@ -31,6 +31,20 @@ export async function startScreen(width: number, height: number) {
   return {
     name,
     stack,
+    /** From now on notes every place that a window is given, however briefly; the answer tells them. */
+    watchPlaces() {
+      const watcher = spawn("xev", ["-root", "-event", "substructure"], { env });
+      onTestFinished(() => void watcher.kill());
+      let events = "";
+      watcher.stdout.on("data", (data) => {
+        events += data;
+      });
+      return () =>
+        [...events.matchAll(/window \w+, \((-?\d+),(-?\d+)\), width (\d+), height (\d+)/g)].map((told) => {
+          const [x = 0, y = 0, width = 0, height = 0] = told.slice(1).map(Number);
+          return { x, y, width, height };
+        });
+    },
     /** Arguments of xdotool, as "key", "ctrl+s". */
     act: (...args: (string | number)[]) => run("xdotool", ...args),
     /** As xprop words it; empty for a window that is gone. */
