@@ -48,7 +48,8 @@ export async function launch(edition, args, env = {}) {
     : [process.execPath, join(root, "out/browser-shell/main.js")];
   const child = spawn(program, [...first, join(root, "editions", edition), ...switches, ...args], {
     stdio: "inherit",
-    env: { ...process.env, CHROMIUM_PATH: findChromium(), ...env },
+    // Editors that are built on Electron hand that setting down, and with it Electron would be a plain Node.
+    env: { ...process.env, ELECTRON_RUN_AS_NODE: undefined, CHROMIUM_PATH: findChromium(), ...env },
   });
   // The program gets Ctrl+C by itself, and may take a moment to save its work.
   process.on("SIGINT", () => {});

@@ -41,7 +41,9 @@ const filesOf = (folder, inner) =>
 
 /** @param {string} app */
 function checkFiles(app) {
-  const built = filesOf(root, "out").filter((name) => !/^out\/(browser-shell\/|built-from$)/.test(name));
+  const built = filesOf(root, "out").filter(
+    (name) => !/^out.(browser-shell|simulated-boards|built-from)/.test(name),
+  );
   const wanted = [...built, ...filesOf(root, "resources")];
   assert.deepEqual(
     wanted.filter((name) => !existsSync(join(app, name))),

@@ -11,7 +11,7 @@ installSystemPackages(true, true);
 
 /** Whatever a test leaves behind goes with this folder. */
 const folder = mkdtempSync(join(tmpdir(), "quillet-"));
-process.env.TMPDIR = folder;
+for (const name of ["TMPDIR", "TEMP", "TMP"]) process.env[name] = folder;
 // Ctrl+C ends the tools, and then this.
 process.on("SIGINT", () => {});
 

@@ -22,6 +22,8 @@ export type BoardWindow = ReturnType<typeof createBoardWindow>;
 
 /** A page that dies at every start must not keep the computer busy. */
 const restartDelayMs = 1000;
+/** A display may wake up with another size. A projector that takes a laptop's place only comes, as the other goes. */
+const displayChanges = ["display-metrics-changed", "display-added", "display-removed"];
 
 /** The one window that shows a board page, over the whole of its display. */
 export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPageGone }: BoardWindowHost) {
@@ -87,10 +89,10 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     opened.on("close", (event) => {
       if (!quitting()) event.preventDefault();
     });
-    // A display may wake up with another size.
-    screen.on("display-metrics-changed", fit);
+    const displays: NodeJS.EventEmitter = screen;
+    for (const change of displayChanges) displays.on(change, fit);
     opened.on("closed", () => {
-      screen.off("display-metrics-changed", fit);
+      for (const change of displayChanges) displays.off(change, fit);
       window = null;
       loaded = false;
     });

@@ -72,6 +72,8 @@ if (linux) {
   app.commandLine.appendSwitch("class", edition.windowClass);
   app.setDesktopName(edition.windowClass);
 }
+// With its terminal or pipe gone, every line logged would be an uncaught exception, which is logged, without end.
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 process.on("uncaughtException", (error) => console.error("[main] uncaughtException", error));
 process.on("unhandledRejection", (error) => console.error("[main] unhandledRejection", error));
 

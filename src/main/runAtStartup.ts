@@ -15,7 +15,8 @@ export function applyRunAtStartup(enabled: boolean, edition: Edition): void {
         icon: windowIcon(edition),
       };
       linuxAutostart(enabled, edition, places);
-    } else {
+    } else if (app.getLoginItemSettings().openAtLogin !== enabled) {
+      // Only for a change: on Windows this also switches on again what the person has switched off in the Task Manager.
       app.setLoginItemSettings({ openAtLogin: enabled });
     }
   } catch (error) {

@@ -9,6 +9,7 @@ let pace = paces[process.env.TEST_HURRY] ?? steady;
 globalThis.setTimeout = Object.assign((run, ms, ...args) => setTimer(run, pace(ms), ...args), setTimer);
 process.on("message", (message) => {
   if (message.clock === "steady") pace = steady;
+  if (message.signal) process.emit(message.signal);
 });
 
 // A test that was killed leaves no program behind.

@@ -82,10 +82,11 @@ async function install(
   await build(() => cpSync(join(root, "out"), join(folder, "out"), { recursive: true }));
   const description = JSON.parse(readFileSync(join(root, "editions", edition, "package.json"), "utf8"));
   writeFileSync(join(folder, "package.json"), JSON.stringify({ ...description, main: "out/main/index.js" }));
-  symlinkSync(join(root, "resources"), join(folder, "resources"));
+  // Windows lets an ordinary user make no other kind of link.
+  const link = (...path: string[]) => symlinkSync(join(root, ...path), join(folder, ...path), "junction");
+  link("resources");
   for (const name of readdirSync(join(root, "node_modules"))) {
-    if (!(name in libraries))
-      symlinkSync(join(root, "node_modules", name), join(folder, "node_modules", name));
+    if (!name.startsWith(".") && !(name in libraries)) link("node_modules", name);
   }
   for (const [name, entry] of Object.entries(libraries)) {
     await replaceLibrary(join(folder, "node_modules", name), name, entry);

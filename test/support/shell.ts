@@ -214,7 +214,9 @@ export async function startShell(options: ShellOptions) {
 
     /** Ends the program as the system does when the person logs out. */
     async quit(): Promise<void> {
-      host.kill("SIGTERM");
+      // On Windows every signal kills at once.
+      if (process.platform === "win32") host.send({ signal: "SIGTERM" });
+      else host.kill("SIGTERM");
       await exited;
     },
     /** Ends the program at once, as a power cut does. */

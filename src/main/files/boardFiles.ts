@@ -1,9 +1,9 @@
-import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { BrowserWindow, FileFilter } from "electron";
 import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
+import { exists } from "./folders.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 
@@ -23,15 +23,15 @@ export function createBoardFiles(host: BoardFilesHost) {
   let grant: SaveTarget | null = null;
   let lastDirectory = "";
 
-  function browseDirectory(currentFile: string): Promise<string> | string {
-    if (lastDirectory && existsSync(lastDirectory)) return lastDirectory;
+  async function browseDirectory(currentFile: string): Promise<string> {
+    if (lastDirectory && (await exists(lastDirectory))) return lastDirectory;
     const current = currentFile && dirname(currentFile);
-    return current && existsSync(current) ? current : host.shareDirectory();
+    return current && (await exists(current)) ? current : host.shareDirectory();
   }
 
-  function rememberDirectory(path: string): void {
+  async function rememberDirectory(path: string): Promise<void> {
     const directory = dirname(path);
-    if (existsSync(directory)) lastDirectory = directory;
+    if (await exists(directory)) lastDirectory = directory;
   }
 
   const boardFilter = (label: string): FileFilter => ({
@@ -49,7 +49,7 @@ export function createBoardFiles(host: BoardFilesHost) {
     if (!chosen) return null;
     const target = completeSavePath(chosen);
     // The dialog asked about replacing the name as it was typed, so a completed one goes through it again.
-    if (target.path !== chosen && existsSync(target.path)) return pickTarget(asker, target.path, filters);
+    if (target.path !== chosen && (await exists(target.path))) return pickTarget(asker, target.path, filters);
     return target;
   }
 
@@ -64,7 +64,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       const filters = [boardFilter(boardLabel)];
       if (pdfLabel.trim()) filters.push(pdfFilter(pdfLabel));
       grant = await pickTarget(asker, join(await browseDirectory(currentFile), name), filters);
-      if (grant) rememberDirectory(grant.path);
+      if (grant) await rememberDirectory(grant.path);
       return grant;
     },
 
@@ -96,7 +96,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       }
       const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
       if (!path) return null;
-      rememberDirectory(path);
+      await rememberDirectory(path);
       return isPdfFile(path)
         ? { path, kind: "pdf", data: await readFile(path) }
         : { path, kind: "board", json: await readFile(path, "utf8") };

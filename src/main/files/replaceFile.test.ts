@@ -7,7 +7,7 @@ import { replaceFile } from "./replaceFile.ts";
 
 vi.mock("node:fs/promises", async (real) => {
   const module = await real<typeof fs>();
-  return { ...module, mkdir: vi.fn(module.mkdir) };
+  return { ...module, mkdir: vi.fn(module.mkdir), rename: vi.fn(module.rename) };
 });
 
 let folder: string;
@@ -36,6 +36,15 @@ it.skipIf(process.platform === "win32")("keeps a link to the file and the file's
   expect(await read("private")).toBe("new");
   expect(await fs.readlink(at("link"))).toBe("private");
   expect((await fs.stat(at("private"))).mode & 0o777).toBe(0o600);
+});
+
+it("outwaits a virus scanner that holds the file", async () => {
+  await fs.writeFile(at("a"), "old");
+  for (const code of ["EPERM", "EBUSY", "EACCES"]) {
+    vi.mocked(fs.rename).mockRejectedValueOnce(Object.assign(new Error("held"), { code }));
+  }
+  await replaceFile(at("a"), "new");
+  expect(await read("a")).toBe("new");
 });
 
 it("refuses a read-only file", async () => {

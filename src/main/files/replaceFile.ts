@@ -4,8 +4,9 @@ import { dirname, join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { ensureFolder } from "./folders.ts";
 
-/** On Windows a virus scanner may hold the target for a moment. */
-const retryMs = 100;
+/** On Windows a virus scanner or the search index holds a file that was just written, a large one for seconds. */
+const retriesMs = [100, 200, 400, 800, 1500];
+const heldCodes = ["EPERM", "EACCES", "EBUSY"];
 /** Nobody is still writing a temporary file of this age. */
 const staleMs = 10 * 60_000;
 
@@ -39,6 +40,18 @@ async function writableMode(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
+async function renameWhenFree(from: string, to: string): Promise<void> {
+  for (const ms of retriesMs) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      if (!heldCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+    }
+    await pause(ms);
+  }
+  await rename(from, to);
+}
+
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the texts of a list the host goes on with its other work.
@@ -61,10 +74,7 @@ export async function replaceFile(path: string, data: string | Uint8Array | Iter
     } finally {
       await file.close();
     }
-    await rename(temporary, target).catch(async () => {
-      await pause(retryMs);
-      await rename(temporary, target);
-    });
+    await renameWhenFree(temporary, target);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

@@ -1,9 +1,9 @@
-import { existsSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { twoDigits } from "../../shared/twoDigits.ts";
+import { exists } from "../files/folders.ts";
 
 /** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
 export interface RecordingSink {
@@ -24,14 +24,15 @@ interface Output {
 /** A drive that hangs must not hold up a quit. */
 const closeLimitMs = 3000;
 
-function uniquePath(folder: string, extension: string): string {
+async function uniquePath(folder: string, extension: string): Promise<string> {
   const now = new Date();
   const minute = minuteStamp(now);
   const second = `${minute}-${twoDigits(now.getSeconds())}`;
   const path = (name: string) => join(folder, name + extension);
-  return (
-    [minute, second].map(path).find((one) => !existsSync(one)) ?? path(`${second}-${now.getMilliseconds()}`)
-  );
+  for (const name of [minute, second]) {
+    if (!(await exists(path(name)))) return path(name);
+  }
+  return path(`${second}-${now.getMilliseconds()}`);
 }
 
 function bytesOf(chunk: unknown): Uint8Array {
@@ -74,7 +75,7 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       inTurn(async () => {
         // A file is still open when its page has crashed; the lesson in it is worth keeping.
         await close(true);
-        const path = uniquePath(await shareDirectory(), extension === ".webm" ? ".webm" : ".mp4");
+        const path = await uniquePath(await shareDirectory(), extension === ".webm" ? ".webm" : ".mp4");
         const handle = open(path, "w");
         await handle.catch(() => {});
         output = { path, handle, queue: createJobQueue(), written: 0 };
