@@ -85,9 +85,15 @@ test("the program ends only by way of the page, which saves its work first", asy
   expect(session).toEqual({ currentIndex: 0, json: expect.stringContaining("Strokes") });
 });
 
-test("when the system takes the window away, the program ends", async () => {
+test("the program outlasts its terminal, and ends when the system takes the window away", async () => {
   const program = await startProgram();
-  await (await program.board()).close();
+  const board = await program.board();
+  for (const stream of [program.host.stdout, program.host.stderr]) stream?.destroy();
+  // Each refusal is logged.
+  for (let line = 0; line < 4; line++) {
+    await expect(board.evaluate(() => window.api?.writeSave("", ""))).rejects.toThrow("path");
+  }
+  await board.close();
   expect(await program.exited).toBe(0);
 });
 
