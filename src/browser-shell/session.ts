@@ -46,6 +46,8 @@ function openPartition(name: string): Partition {
     setDisplayMediaRequestHandler(handler): void {
       captureHandlers.set(partition.session, handler);
     },
+    setSpellCheckerEnabled(): void {},
+    setSpellCheckerLanguages(): void {},
     getUserAgent: () => partition.userAgent ?? engine().chromium.userAgent,
     setUserAgent(userAgent: string): void {
       partition.userAgent = userAgent;

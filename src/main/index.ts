@@ -21,6 +21,7 @@ import { createQuitGate } from "./quitGate.ts";
 import { registerRecording } from "./recording/register.ts";
 import { applyRunAtStartup } from "./runAtStartup.ts";
 import type { Host, HostHooks } from "./service.ts";
+import { stopSpellChecking } from "./spelling.ts";
 import { createSplash } from "./splash/window.ts";
 import { setLanguage } from "./texts.ts";
 import { registerVexilo } from "./vexilo/register.ts";
@@ -98,6 +99,7 @@ async function start(): Promise<void> {
   applyDockIcon(edition);
   if (process.platform === "win32") app.setAppUserModelId(edition.appUserModelId);
   restrictPermissions(session.defaultSession);
+  stopSpellChecking(session.defaultSession);
 
   answer(channels.copyText, (text) => clipboard.writeText(text));
   listen(channels.quit, gate.pageDone);

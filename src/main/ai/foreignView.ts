@@ -1,4 +1,5 @@
 import { type Session, session, WebContentsView } from "electron";
+import { stopSpellChecking } from "../spelling.ts";
 
 const prepared = new WeakSet<Session>();
 
@@ -10,6 +11,7 @@ function foreignSession(partition: string): Session {
   const foreign = session.fromPartition(partition);
   if (prepared.has(foreign)) return foreign;
   prepared.add(foreign);
+  stopSpellChecking(foreign);
   foreign.setPermissionCheckHandler((_contents, permission) => isPermitted(permission));
   foreign.setPermissionRequestHandler((_contents, permission, reply) => reply(isPermitted(permission)));
   foreign.on("will-download", (event) => event.preventDefault());
