@@ -5,9 +5,18 @@ import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type LanguageCode, languageCodes } from "../../src/shared/languages.ts";
 import { type Meeting, startMeeting } from "../meeting/meeting.ts";
 import { type Relay, startRelay } from "../phones/relay.ts";
+import { until } from "../support/shell.ts";
 import { startTool, type Tool } from "../vexilo/tool.ts";
-import { faultsIn, take } from "./tour.ts";
-import { chooseInClassroom, chooseInMeeting, classroomViews, meetingViews, toolViews } from "./views.ts";
+import { escapeKey, faultsIn, take } from "./tour.ts";
+import {
+  calibrationViews,
+  chooseInClassroom,
+  chooseInMeeting,
+  classroomViews,
+  drawViews,
+  meetingViews,
+  toolViews,
+} from "./views.ts";
 
 // Each program runs once and changes its language as it goes, so a text that isn't refilled stays behind and is found.
 
@@ -23,6 +32,8 @@ describe("with the classroom", () => {
   beforeAll(async () => {
     tool = await startTool({
       display,
+      prepare: ({ userData }) =>
+        writeFileSync(join(userData, "config.json"), JSON.stringify({ ShareMode: "lan" })),
       // Only there does the menu offer all its rows.
       userAgent: "Mozilla/5.0 (Windows NT 10.0; Win64; x64)",
       libraries: { "node-hid": join(import.meta.dirname, "../boards/hid.ts") },
@@ -37,6 +48,32 @@ describe("with the classroom", () => {
       await tool.setLanguage(language);
       await speaking(tool.page, language);
       expect(await faultsIn(tool.page, language, toolViews)).toEqual([]);
+    });
+  });
+
+  describe.each([
+    { name: "draw", views: drawViews, open: () => tool.page.click("#btn-home-draw").then(tool.drawPage) },
+    {
+      name: "calibration",
+      views: calibrationViews,
+      open: () =>
+        tool.page.evaluate(() => window.vexilo?.openCalibOverlayWindow({ mode: "4" })).then(tool.calibPage),
+    },
+  ])("the $name window", ({ views, open }) => {
+    let page: Page;
+    beforeAll(async () => {
+      page = await open();
+    });
+    afterAll(async () => {
+      // A window that closes gives no answer.
+      await take(page, [escapeKey]).catch(() => {});
+      await until("the window to close", () => page.isClosed() || undefined);
+    });
+
+    test.each(languageCodes)("reads well in %s", async (language) => {
+      await tool.setLanguage(language);
+      await speaking(page, language);
+      expect(await faultsIn(page, language, views)).toEqual([]);
     });
   });
 

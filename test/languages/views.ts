@@ -1,5 +1,7 @@
 import type { Page } from "playwright-core";
+import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
 import type { LanguageCode } from "../../src/shared/languages.ts";
+import type { Place } from "../support/hands.ts";
 import { escapeKey, type Step, type View } from "./tour.ts";
 
 const command = (name: string) => `[data-command=${name}]`;
@@ -10,13 +12,34 @@ const inMore = (name: string) => [command("more"), command(name)];
 const settingsTab = (name: string) => `#settings-panel input[value=${name}]`;
 const pick = (language: LanguageCode) => [".lang-picker-trigger", `[data-code=${language}]`];
 
-async function dragBox(page: Page): Promise<void> {
-  await page.locator("#ai-snip").waitFor();
-  await page.mouse.move(300, 200);
-  await page.mouse.down();
-  await page.mouse.move(600, 400);
-  await page.mouse.up();
-}
+const drag =
+  (from: Place, ...way: Place[]) =>
+  async ({ mouse }: Page) => {
+    await mouse.move(...from);
+    await mouse.down();
+    for (const place of way) await mouse.move(...place);
+    await mouse.up();
+  };
+const dragBox = [(page: Page) => page.locator("#ai-snip").waitFor(), drag([300, 200], [600, 400])];
+const selectLine = [
+  drag([400, 300], [440, 300]),
+  command("select"),
+  drag([420, 200], [560, 360], [280, 360], [420, 200]),
+];
+
+/** Fails when something else lies over it. */
+const inReach = (selector: string) => (page: Page) => page.locator(selector).click({ trial: true });
+
+/** A computer without a network makes no links. */
+const classroomCards: Record<string, View> = {
+  "share card": [[command("share")], "#share-qr", ["#share-close"]],
+  "upload card": [
+    [command("upload")],
+    "#upload-qr",
+    // From the right, the menu opens where the cards stand.
+    [command("menu"), inReach(command("softwareSettings")), escapeKey, "#upload-close"],
+  ],
+};
 
 export const chooseInClassroom = (language: LanguageCode): Step[] => [
   ...inMenu("softwareSettings"),
@@ -30,6 +53,8 @@ export const classroomViews: Record<string, View> = {
   "board menu": [inMenu("boardSettings"), "#board-menu"],
   "models in the menu": closing([command("aiModel")], "#board-menu:has(#ai-picker .is-current)"),
   "eraser menu": [[command("eraser"), command("eraser")], "#eraser-menu", [command("pen")]],
+  selection: [selectLine, "#selection-menu", ["[data-text='selection.menu.delete']", command("pen")]],
+  ...(primaryLanIpv4() ? classroomCards : {}),
   "more menu": closing([command("more")], "#more-menu"),
   shapes: closing(inMore("shapes"), "#shape-picker"),
   instruments: closing(inMore("ruler"), "#ruler-picker"),
@@ -38,7 +63,7 @@ export const classroomViews: Record<string, View> = {
   "second board": [inMore("subBoard"), "#sub-board", [`#sub-board ${action("close")}`]],
   pages: [[command("newPage"), command("pagePreview")], "#page-preview"],
   question: [[".page-thumb + button"], "#prompt-backdrop", [escapeKey, escapeKey]],
-  snip: closing([command("ai"), dragBox, ".ai-snip-menu [aria-expanded]"], ".ai-snip-menu"),
+  snip: closing([command("ai"), ...dragBox, ".ai-snip-menu [aria-expanded]"], ".ai-snip-menu"),
   background: closing([...inMenu("boardSettings"), "[data-text='menu.bg_color']"], "#bg-backdrop"),
   "touch threshold": closing(
     [...inMenu("boardSettings"), "[data-text='menu.dual_pen_threshold']"],
@@ -64,6 +89,8 @@ export const meetingViews: Record<string, View> = {
   toolbar: [[], "#chrome"],
   "live card": [[action("live")], "#live-card", ["#live-close"]],
   "toolbar with the badge": [[], "#chrome:has(#live-badge:not([hidden]))", ["#live-badge", "#live-stop"]],
+  "sign card": [inMeetingMore("sign"), "#sign-qr"],
+  "signature rule": [[], "#sign-rule", ["#sign-close"]],
   "more menu": closing([action("more")], "#more"),
   thumbnails: [[action("thumbs")], "#thumbs", ["#thumbs-close"]],
   "edit bar": [[action("edit")], "#post-edit", ["[data-tool=done]"]],
@@ -92,3 +119,10 @@ export const toolViews: Record<string, View> = {
   about: closing(["#btn-about"], "#layers > *"),
   pens: [[penTab, "[data-tab=pen]"], "body", [penTab]],
 };
+
+export const drawViews: Record<string, View> = {
+  sheet: toolView(),
+  setup: closing([{ code: "KeyX" }], "#layers > *"),
+};
+
+export const calibrationViews: Record<string, View> = { "four points": [[], ".stage[data-mode]"] };

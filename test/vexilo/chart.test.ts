@@ -52,6 +52,25 @@ const compare = (fields: Partial<ChartOptions>) =>
     return { ...seen, red: [...seen.red].sort().join(" "), black: [...seen.black].join(" ") };
   }, fields);
 
+test("a long caption ends before the magnification", async () => {
+  const corners = await source.page.evaluate(async () => {
+    type Chart = typeof import("../../src/renderer/vexilo/signal/chart.ts");
+    type State = typeof import("../../src/renderer/vexilo/core/columnState.ts");
+    const { drawHist } = await load<Chart>("/vexilo/signal/chart.ts");
+    const { createColumnState } = await load<State>("/vexilo/core/columnState.ts");
+    const canvas = document.body.appendChild(document.createElement("canvas"));
+    canvas.style.cssText = "width: 1201px; height: 657px";
+    return ["TF-86", "48+".repeat(50)].map((caption) => {
+      drawHist(canvas, { ...createColumnState(), running: true, zoomLayout: false, magnX: "0-1-0", caption });
+      return canvas
+        .getContext("2d")!
+        .getImageData(canvas.width - 90, 0, 90, 40)
+        .data.join();
+    });
+  });
+  expect(new Set(corners).size).toBe(1);
+});
+
 test.each<[string, Partial<ChartOptions>, string, string]>([
   ["two bands", {}, "XM1 XM2 YM1 YM2", "YM3"],
   ["two oblique bands", { direction: 2 }, "XB1 XB2 XB3 XB4 YB1 YB2 YB4", "YB3"],

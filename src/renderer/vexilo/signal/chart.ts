@@ -146,13 +146,16 @@ function drawCaption(sheet: Sheet): void {
   const { context, width, scale, geometry, options } = sheet;
   const x = options.auto ? drawVerdict(sheet) : 5;
   useType(sheet, scale.fontH, options.captionColor);
-  context.fillText(options.caption, x, 5);
+  const { magnX, magnY } = options;
+  const showsMagnification = !options.zoomLayout && !options.autoRAgc && magnX !== "";
+  const leftOf = (text: string) => width - Math.max(90, context.measureText(text).width + 5);
+  // After a long verdict, the caption of a frame with many boards is narrowed to the room that is left.
+  const end = (showsMagnification ? leftOf(magnX) : width) - scale.sx(8);
+  context.fillText(options.caption, x, 5, end - x);
 
-  if (options.zoomLayout || options.autoRAgc || !options.magnX) return;
-  const magnification = (text: string, y: number) =>
-    context.fillText(text, width - Math.max(90, context.measureText(text).width + 5), y);
-  magnification(options.magnX, 10);
-  if (options.viewY) magnification(options.magnY, geometry.bands[0]!.axis + 15);
+  if (!showsMagnification) return;
+  context.fillText(magnX, leftOf(magnX), 10);
+  if (options.viewY) context.fillText(magnY, leftOf(magnY), geometry.bands[0]!.axis + 15);
 }
 
 function drawLampTip(sheet: Sheet): void {
