@@ -16,8 +16,11 @@ const allowed: Record<string, string[]> = {
   "browser-shell": [],
   "renderer/strings": [],
   "renderer/vexilo": ["renderer/strings", ...page("ui")],
-  // The pages' entries and their language.
-  "renderer/src": ["renderer"],
+  // The pages' entries.
+  "renderer/src": ["renderer/strings"],
+  "renderer/src/language.ts": ["renderer/strings"],
+  "renderer/src/appVersion.ts": [],
+  "renderer/src/withoutHost.ts": [],
   "renderer/src/document": [],
   "renderer/src/ink": page("document"),
   "renderer/src/storage": page("document", "ink", "ui"),
@@ -31,18 +34,18 @@ const allowed: Record<string, string[]> = {
   "renderer/src/meeting": [...common, "renderer/strings"],
 };
 const openToPages = page("language.ts", "appVersion.ts", "withoutHost.ts");
+const outsideSrc = ["../resources", "../node_modules"];
 
 type Import = readonly [from: string, to: string];
 
 const imports = readdirSync(join(root, "src"), { recursive: true, encoding: "utf8" })
   .map((file) => file.replaceAll("\\", "/"))
-  .filter((file) => file.endsWith(".ts") && !file.endsWith(".test.ts"))
+  .filter((file) => /(?<!\.test)\.(ts|css)$/.test(file))
   .flatMap((file) =>
-    [...readFileSync(join(root, "src", file), "utf8").matchAll(/(?:from |import[ (])"(\.[^"?]*)/g)].map(
+    [...readFileSync(join(root, "src", file), "utf8").matchAll(/(?:from |import[ (]|URL\()\s*"(\.[^"?]*)/g)].map(
       ([, path]): Import => [file, posix.join(posix.dirname(file), path!)],
     ),
-  )
-  .filter(([, to]) => !to.startsWith(".."));
+  );
 
 const inside = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`);
 
@@ -63,8 +66,8 @@ function cycles(edges: Import[]): string[] {
 test("each folder imports only what lies below it", () => {
   const against = imports.filter(([from, to]) => {
     const home = Object.keys(allowed).findLast((folder) => inside(from, folder));
-    if (!home) return true;
-    const open = [home, ...allowed[home]!];
+    if (!home || to.endsWith(".test.ts")) return true;
+    const open = [home, ...allowed[home]!, ...outsideSrc];
     if (home !== "browser-shell") open.push("shared");
     if (inside(home, "renderer/src")) open.push(...openToPages);
     return !open.some((folder) => inside(to, folder));
@@ -73,11 +76,16 @@ test("each folder imports only what lies below it", () => {
   expect(against).toEqual([]);
 });
 
+/** The two folders side by side that an import leads from and to, however deep in them its files lie. */
+function neighbours([from, to]: Import): Import[] {
+  const [one, other] = [from.split("/").slice(0, -1), to.split("/").slice(0, -1)];
+  const fork = one.findIndex((name, depth) => name !== other[depth]);
+  // A folder's start joins the folders in it, and they use what it holds for all of them.
+  if (fork < 0 || fork >= other.length) return [];
+  return [[one.slice(0, fork + 1).join("/"), other.slice(0, fork + 1).join("/")]];
+}
+
 test("no files and no folders import each other", () => {
   expect(cycles(imports)).toEqual([]);
-  // A folder's start joins the folders in it, and they use what it holds for all of them.
-  const between = imports
-    .map(([from, to]): Import => [posix.dirname(from), posix.dirname(to)])
-    .filter(([from, to]) => !inside(from, to) && !inside(to, from));
-  expect(cycles(between)).toEqual([]);
+  expect(cycles(imports.flatMap(neighbours))).toEqual([]);
 });
