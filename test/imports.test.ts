@@ -42,9 +42,9 @@ const imports = readdirSync(join(root, "src"), { recursive: true, encoding: "utf
   .map((file) => file.replaceAll("\\", "/"))
   .filter((file) => /(?<!\.test)\.(ts|css)$/.test(file))
   .flatMap((file) =>
-    [...readFileSync(join(root, "src", file), "utf8").matchAll(/(?:from |import[ (]|URL\()\s*"(\.[^"?]*)/g)].map(
-      ([, path]): Import => [file, posix.join(posix.dirname(file), path!)],
-    ),
+    [
+      ...readFileSync(join(root, "src", file), "utf8").matchAll(/(?:from |import[ (]|URL\()\s*"(\.[^"?]*)/g),
+    ].map(([, path]): Import => [file, posix.join(posix.dirname(file), path!)]),
   );
 
 const inside = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`);

@@ -1,5 +1,5 @@
 import { createRequire } from "node:module";
-import { draw, type Point } from "./hand.ts";
+import { draw, type Point, pause } from "./hand.ts";
 import { SimulatedBoard } from "./simulatedBoard.ts";
 import { SimulatedHid } from "./simulatedHid.ts";
 
@@ -42,8 +42,6 @@ const lessons = [
   [...axes, wave(0.28, 1), wave(0.14, 2)],
   [figure(0.2, 90), figure(0.2, 3), figure(0.1, 90)],
 ];
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
 async function write(board: SimulatedBoard, lesson: Point[][]) {
   for (const line of lesson) {

@@ -23,7 +23,8 @@ export interface Movement {
 const frameMs = 5;
 const aspect = 16 / 9;
 
-const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
+/** Keeps no program from ending. */
+export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
 /** Where the hand is, frame by frame, at an even speed. */
 function* follow(line: Point[], speed: number): Generator<Point> {
@@ -68,7 +69,7 @@ export async function draw(board: SimulatedBoard, movement: Movement): Promise<v
     if (felt && board.sendsOutlines) board.outline(contactId, feltOutline(place, frame));
     frame += 1;
     const ahead = start + frame * frameMs - performance.now();
-    if (ahead > 1) await wait(ahead);
+    if (ahead > 1) await pause(ahead);
   }
   if (!stays) board.touch([contact(line.at(-1)!, false)]);
 }
@@ -103,7 +104,7 @@ export async function rush(boards: readonly SimulatedBoard[], seconds: number): 
     const [first, ...others] = Array.from({ length: hands }, (_, id) => loops(id, frame));
     for (const board of boards) board.touch([{ ...first!, height: 1 + (frame % 100) }, ...others]);
     const ahead = start + (frame + 1) * frameMs - performance.now();
-    if (ahead > 1) await wait(ahead);
+    if (ahead > 1) await pause(ahead);
   }
   return longestWait;
 }

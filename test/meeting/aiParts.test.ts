@@ -11,6 +11,7 @@ import {
 } from "../../src/renderer/src/meeting/transcript/wordDocument.ts";
 import type { BoardApi } from "../../src/shared/channels.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
+import { seededNumbers } from "../support/seeded.ts";
 import { readWordFile } from "./wordFile.ts";
 
 let source: SourcePage;
@@ -80,11 +81,7 @@ describe("the Word document", () => {
   });
 
   test("is well-formed and holds every word, however a reply is broken", async () => {
-    let seed = 7;
-    const below = (limit: number) => {
-      seed = (seed * 48_271) % 2_147_483_647;
-      return seed % limit;
-    };
+    const { below } = seededNumbers(7);
     const junk = [
       "",
       "\0",

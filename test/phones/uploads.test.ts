@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
+import { seededNumbers } from "../support/seeded.ts";
 import { startServices } from "./services.ts";
 import { blackPng, connectTo, exchange, isDead, linkOf, statusOf } from "./wire.ts";
 
@@ -113,11 +114,7 @@ test.runIf(process.platform === "linux")(
 
 test("hostile requests end no service, and write nothing outside the share folder", async () => {
   const { start, told, home, folder } = await startServices();
-  let seed = 7;
-  const random = (below: number) => {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return seed % below;
-  };
+  const random = seededNumbers(7).below;
   const pick = (...choices: string[]) => choices[random(choices.length)]!;
   const noise = (length: number) => Buffer.from(Array.from({ length }, () => random(256)));
   const fileName = () =>

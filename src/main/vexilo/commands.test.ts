@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { framesOf, report, startService } from "../../../test/boards/frameService.ts";
+import { seededNumbers } from "../../../test/support/seeded.ts";
 import type { DeviceService } from "./deviceService.ts";
 import { createFrameModel } from "./simulator/model.ts";
 
@@ -326,11 +327,8 @@ test("a frame that answers no key doesn't replace a good file by zeros", async (
 
 test("no reply, however wild, and no missing payload makes a request fail", async () => {
   const { service, frame, file } = await connected();
-  let seed = 1;
-  const random = () => {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return seed % 256;
-  };
+  const { below } = seededNumbers(1);
+  const random = () => below(256);
   frame.answer = (command) => {
     if (random() < 40) return null;
     const reply = Buffer.from(Array.from({ length: 64 }, random));

@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { seededNumbers } from "../../../../test/support/seeded.ts";
 import type { Point, RotatedBox } from "../document/document.ts";
 import { boxCorners } from "../document/rotatedBox.ts";
 import { type HullFitOptions, type HullFitTrack, tryFit } from "./hullFit.ts";
@@ -9,17 +10,8 @@ function eraser(width: number, height: number, angleDegrees = 0, centerX = 900, 
   return { centerX, centerY, width, height, angleDegrees };
 }
 
-/** Numbers between -1 and 1, the same ones in every run. */
-function createNoise(): () => number {
-  let state = 1;
-  return () => {
-    state = (state * 48271) % 2147483647;
-    return (state / 2147483647) * 2 - 1;
-  };
-}
-
 /** An outline as a board reports it: points along the edge of the felt, each a little off. */
-function outline(box: RotatedBox, jitter = 0, noise = createNoise()): Point[] {
+function outline(box: RotatedBox, jitter = 0, noise = seededNumbers(1).noise): Point[] {
   const corners = boxCorners(box);
   return corners.flatMap((from, index) => {
     const to = corners[(index + 1) % 4]!;
@@ -77,7 +69,7 @@ describe("the fitted rectangle", () => {
   });
 
   it("stays steady while a tilted eraser jitters and moves fast", () => {
-    const noise = createNoise();
+    const noise = seededNumbers(1).noise;
     const outlines = Array.from({ length: 60 }, (_, index) =>
       outline(eraser(220, 90, 35, 300 + index * 20, 500 + index * 5), 4, noise),
     );

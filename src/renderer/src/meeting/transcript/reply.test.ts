@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { seededNumbers } from "../../../../../test/support/seeded.ts";
 import { readBlocks, readSketchBoxes, type TranscriptBlock, textsIn } from "./blocks.ts";
 import { pageBodies, splitPlainPages } from "./reply.ts";
 
@@ -145,11 +146,7 @@ test("plain text that looks like a body gives only what is sound in it", () => {
 });
 
 test("every word of any jumble of elements stands in a block", () => {
-  let seed = 5;
-  function pick<Item>(items: Item[]): Item {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return items[seed % items.length]!;
-  }
+  const { pick } = seededNumbers(5);
   const names = "p formula table tr td flow flow node node node arrow arrow branch arm arm figure b".split(
     " ",
   );
