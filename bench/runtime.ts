@@ -35,7 +35,7 @@ export async function runtimeFigures(): Promise<Figure[]> {
       ipcMain.handle("echo", (_event, value) => value);
       for (const name of ["first", "second"]) {
         const window = new BrowserWindow({ webPreferences: { preload, backgroundThrottling: false } });
-        await window.loadFile(page, { query: { name } });
+        await window.loadURL(`${page}?name=${name}`);
       }
     });
     const pages = [await app.page(/name=first/), await app.page(/name=second/)] as const;

@@ -1,10 +1,7 @@
 import { EventEmitter } from "node:events";
-import { resolve } from "node:path";
-import { format } from "node:url";
 import type {
   BrowserWindowConstructorOptions,
   BrowserWindow as ElectronWindow,
-  LoadFileOptions,
   Rectangle,
   WebContents,
 } from "electron";
@@ -127,11 +124,6 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   loadURL(url: string): Promise<void> {
     return this.webContents.loadURL(url);
-  }
-
-  /** As in Electron, a "%" in the path is not escaped. */
-  loadFile(file: string, options: LoadFileOptions = {}): Promise<void> {
-    return this.loadURL(format({ protocol: "file", slashes: true, pathname: resolve(file), ...options }));
   }
 
   show(): void {

@@ -22,7 +22,7 @@ describe("pages and messages", () => {
       await new BrowserWindow({
         ...options,
         webPreferences: { preload, ...options.webPreferences },
-      }).loadFile(page);
+      }).loadURL(page);
     }, options);
     return app.page(/page\.html/);
   }
@@ -135,7 +135,7 @@ describe("pages and messages", () => {
   test("pushed events reach every window in order, and an unsubscribed listener no more", async () => {
     const first = await openPage();
     await app.run(async ({ BrowserWindow, page, preload }) => {
-      await new BrowserWindow({ webPreferences: { preload } }).loadFile(page, { query: { second: "yes" } });
+      await new BrowserWindow({ webPreferences: { preload } }).loadURL(`${page}?second=yes`);
     });
     const second = await app.page(/second=yes/);
     const listen = () => {
@@ -198,7 +198,7 @@ describe("pages and messages", () => {
         if (type === "keyDown") log.push(control ? `Ctrl+${key}` : key);
         if (key === "F11") event.preventDefault();
       });
-      await window.loadFile(page);
+      await window.loadURL(page);
     });
     const page = await app.page(/page\.html/);
     await page.evaluate(() => {
@@ -274,7 +274,7 @@ describe("pages and messages", () => {
       const event = (name: string) =>
         new Promise((resolve) => window.once(name as "show", () => resolve(undefined)));
 
-      await window.loadFile(page);
+      await window.loadURL(page);
       if (!steps.includes("ready-to-show")) await event("ready-to-show");
       window.show();
       steps.push(`called, ${window.isVisible()}`);
@@ -396,7 +396,7 @@ test("a minimised page runs on at full speed only where the program wants it", a
   const frames = await app.run(async ({ BrowserWindow, page }) => {
     const countFrames = async (backgroundThrottling: boolean) => {
       const window = new BrowserWindow({ webPreferences: { backgroundThrottling } });
-      await window.loadFile(page);
+      await window.loadURL(page);
       window.minimize();
       await new Promise((resolve) => window.once("minimize", () => resolve(undefined)));
       return window.webContents.executeJavaScript(`new Promise((resolve) => {

@@ -8,7 +8,7 @@ import { root } from "../../scripts/setup.mjs";
 import { removeFolder, startShell } from "./shell.ts";
 
 type Host = typeof Electron & {
-  /** Kept between the functions that a test runs; the page's folder and preload script are in it from the start. */
+  /** Kept between the functions that a test runs; the page's address and preload script are in it from the start. */
   log: string[];
   page: string;
   preload: string;
@@ -17,7 +17,8 @@ type Host = typeof Electron & {
 const main = `
 const electron = require("electron");
 const { join } = require("node:path");
-const host = { ...electron, log: [], page: join(__dirname, "page.html"), preload: join(__dirname, "preload.js") };
+const page = require("node:url").pathToFileURL(join(__dirname, "page.html")).href;
+const host = { ...electron, log: [], page, preload: join(__dirname, "preload.js") };
 electron.app.on("window-all-closed", () => {});
 process.on("message", async ({ control, id, args: [code, args] }) => {
   if (control !== "run") return;

@@ -10,7 +10,6 @@ import { barPlace, clampOffset } from "./sheet.ts";
 export interface Curtain {
   toggle(): void;
   close(): void;
-  isOpen(): boolean;
 }
 
 const full: Point = { x: 0, y: 0 };
@@ -79,5 +78,5 @@ export function createCurtain(onActive: (on: boolean) => void): Curtain {
     if (isOpen()) place(offset);
   });
   document.body.append(layer);
-  return { toggle: () => (isOpen() ? close() : open()), close, isOpen };
+  return { toggle: () => (isOpen() ? close() : open()), close };
 }

@@ -13,7 +13,6 @@ import "./magnifier.css";
 
 interface Magnifier {
   open(): void;
-  close(): void;
   isOpen(): boolean;
   /** Refills the texts in the current language. */
   apply(): void;
@@ -130,5 +129,5 @@ export function createMagnifier(): Magnifier {
     if (isOpen()) layOut(clampLens(lens, windowSize()));
   });
   document.body.append(layer);
-  return { open, close, isOpen, apply: () => applyTexts(menu) };
+  return { open, isOpen, apply: () => applyTexts(menu) };
 }
