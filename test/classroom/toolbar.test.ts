@@ -149,6 +149,16 @@ describe("a finger on the toolbar", () => {
     await expect.poll(ran).toBe("share cover");
   });
 
+  it("that got no click for its tap takes none away from the keyboard", async () => {
+    const [x, y] = await middleOf("#toolbar [data-command=undo]");
+    await touch("touchStart", [x - 8, y]);
+    await touch("touchMove", [x + 9, y]);
+    await touch("touchEnd");
+    await expect.poll(ran).toBe("undo");
+    await page.locator("#toolbar [data-command=redo]").press("Enter");
+    expect(await ran()).toBe("undo redo");
+  });
+
   it("leaves no ink there when the board holds the pointer", async () => {
     const written = await page.evaluate(() => {
       const board = document.getElementById("wet")!;

@@ -38,7 +38,9 @@ export function onPressBeside(backdrop: Element, pressed: () => void): void {
 export function swallowClick(): void {
   const done = new AbortController();
   const { signal } = done;
-  const swallow = (event: Event) => {
+  const swallow = (event: MouseEvent) => {
+    // After a slide or a second finger no click comes, and the next one may be a key's.
+    if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     done.abort();
