@@ -25,10 +25,10 @@ it("closes everything that would be in the way of the panel that opens, pinned o
   expect(shapes.left()).toEqual(["shapePicker"]);
 });
 
-it("leaves pinned panels and the timer alone unless everything must go", () => {
+it("leaves pinned panels, dialogs and the timer alone unless everything must go", () => {
   const { panels, left } = openAll(["penMenu"]);
   panels.closeUnpinned();
-  expect(left()).toEqual(["penMenu", "timer"]);
+  expect(left()).toEqual(["penMenu", "timer", "background"]);
   panels.closeAll();
   expect(left()).toEqual(["timer"]);
 });

@@ -32,6 +32,9 @@ export type PanelName =
 /** They belong to a tool, and close with the next press on any other button of the toolbar. */
 const toolMenus: readonly PanelName[] = ["penMenu", "eraserMenu"];
 
+/** They hold what somebody has not confirmed yet, and a board's key may come at any time. */
+const dialogs: readonly PanelName[] = ["settings", "background", "touchThreshold"];
+
 /** What may stay open beside the panel that opens; everything else closes. */
 const staysBeside: Partial<Record<PanelName, readonly PanelName[]>> = {
   boardMenu: ["timer", "pagePreview"],
@@ -50,7 +53,7 @@ export interface Panels {
   close(name: PanelName): boolean;
   /** Everything but a running timer, before file work, the desktop and quitting. */
   closeAll(): void;
-  /** The same, but pinned panels stay. */
+  /** The same, but pinned panels and dialogs stay. */
   closeUnpinned(): void;
   /** The menus of pen and eraser but for a pinned one and the one that opens; tells whether any was open. */
   closeToolMenus(opening?: PanelName): boolean;
@@ -77,7 +80,7 @@ export function createPanels(): Panels {
       close((name) => name === "timer");
     },
     closeUnpinned() {
-      close((name, panel) => name === "timer" || isPinned(panel));
+      close((name, panel) => name === "timer" || dialogs.includes(name) || isPinned(panel));
     },
     closeToolMenus: (opening) =>
       close((name, panel) => !toolMenus.includes(name) || name === opening || isPinned(panel)),
