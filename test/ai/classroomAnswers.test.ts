@@ -74,6 +74,19 @@ test("replies of each kind of page land on the board, selected and as one undo s
   await expect.poll(() => api.aiShown()).toBe(false);
   await boards.press(0, aiKey);
   await board.locator("#ai-snip").waitFor();
+  // Put away from the taskbar, the board would still hear its boards, and ask about a piece of the desktop.
+  await program.minimize(board);
+  await expect.poll(() => board.locator("#ai-snip").isVisible()).toBe(false);
+  expect(await api.aiCapture({ x: 0, y: 0, w: 50, h: 50 })).toBeNull();
+  await board.evaluate(
+    () =>
+      new Promise<void>((back) => {
+        window.api?.onDesktopReturned(back);
+        window.api?.leaveDesktop();
+      }),
+  );
+  await boards.press(0, aiKey);
+  await board.locator("#ai-snip").waitFor();
   await boards.draw(0, { line: [0.1, 0.15].map((share) => ({ x: share, y: share })) });
   expect((await chatgpt.message(1)).images).toHaveLength(1);
   await chatgpt.idle();

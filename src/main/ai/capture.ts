@@ -40,7 +40,8 @@ export async function captureRegion(
   const content = board.getContentBounds();
   const display = screen.getDisplayMatching(content);
   const image = await screenImage(display);
-  if (!image || image.isEmpty()) return null;
+  // Where the board has stepped aside, the screen shows somebody's desktop.
+  if (!image || image.isEmpty() || board.isMinimized()) return null;
   const region = image.crop(screenCrop(rect, content, display, image.getSize()));
   const png = region.toPNG();
   return (png.length > largestPngBytes ? region.toJPEG(jpegQuality) : png).toString("base64") || null;

@@ -29,9 +29,14 @@ export function joinAi(page: ClassroomPage): void {
   });
   page.add({
     commands: { ai: ai.toolbar, aiModel: ai.openModels },
-    panels: { ai: { isOpen: ai.hasUi, close: ai.closeUi } },
+    // A snip would cover the cards for phones; the model dialog may stay beside them like any other.
+    panels: { ai: { isOpen: ai.hasUi, close: ai.closeUi, isPinned: () => !ai.snipping() } },
     takers: { aiSnip: { active: ai.snipping, feed: ai.feedHid } },
     onAiKey: ai.shortcut,
+    onDesktop(away) {
+      // Also when the system puts the board away: its boards go on reporting fingers.
+      if (away && ai.snipping()) ai.closeUi();
+    },
     onLanguage: ai.apply,
     onResize: ai.apply,
   });
