@@ -101,7 +101,7 @@ async function start(): Promise<void> {
   restrictPermissions(session.defaultSession);
   stopSpellChecking(session.defaultSession);
 
-  answer(channels.copyText, (text) => clipboard.writeText(text));
+  answer(channels.copyText, (text) => (typeof text === "string" ? clipboard.writeText(text) : undefined));
   listen(channels.quit, gate.pageDone);
   listen(channels.holdExit, (asking) => {
     gate.hold(asking);

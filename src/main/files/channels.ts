@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../shared/channels.ts";
+import { asText } from "../../shared/json.ts";
 import { answer, answerWindow } from "../channels.ts";
 import type { Host } from "../service.ts";
 import { createBoardFiles } from "./boardFiles.ts";
@@ -19,7 +20,7 @@ export function registerFiles({ edition, config: { shareDirectory }, tell }: Hos
   answerWindow(channels.openBoard, boards.openBoard);
   answer(channels.saveMeetingPdf, boards.saveMeetingPdf);
   answerWindow(channels.pickFolder, async (asker, current) =>
-    dialogs.folder(asker, current.trim() || (await shareDirectory())),
+    dialogs.folder(asker, asText(current).trim() || (await shareDirectory())),
   );
 
   const sessionFile = edition.meeting ? "meeting-session.json" : "classroom-session.json";

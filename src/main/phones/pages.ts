@@ -19,6 +19,7 @@ import {
   signPageTexts,
   type UploadPageCopy,
   type UploadPageData,
+  uploadPageTexts,
   viewerTexts,
 } from "../../shared/phone.ts";
 import { fillPage, pageLanguage } from "./fillPage.ts";
@@ -46,7 +47,8 @@ export function signPage(mode: ShareMode, copy: unknown): string {
   );
 }
 
-export function uploadPage(copy: UploadPageCopy, leftMs: number): string {
+export function uploadPage(given: UploadPageCopy, leftMs: number): string {
+  const copy = { ...copyOf(uploadPageTexts, given), lang: given.lang };
   const data: UploadPageData = { copy, expireMs: Math.max(0, Math.round(leftMs)) };
   const template = { markup: uploadMarkup, style: uploadStyle, script: uploadScript };
   return fillPage(template, { ...copy, dir: directionOf(copy.lang) }, data);
