@@ -246,6 +246,17 @@ describe("devices", () => {
     ]);
   });
 
+  it("are looked for anew when their tab is chosen, by a key or a second time", async () => {
+    await open([board(1)]);
+    await press("General");
+    await source.page.keyboard.press("ArrowRight");
+    await source.page.keyboard.press("ArrowRight");
+    await expect.poll(() => locator(".board-card:visible").count()).toBe(1);
+    await source.page.evaluate((second) => window.room.boards.push(second), board(2));
+    await press("Devices");
+    await expect.poll(() => locator(".board-card").count()).toBe(2);
+  });
+
   it("take a board out of the layout once, whatever the host tells meanwhile", async () => {
     await open([board(1, { position: 5 })]);
     await press("Devices");

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { BrowserWindow, FileFilter } from "electron";
 import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
+import { asText } from "../../shared/json.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { exists } from "./folders.ts";
 import { replaceFile } from "./replaceFile.ts";
@@ -17,6 +18,8 @@ interface BoardFilesHost {
   dialogs: FileDialogs;
   shareDirectory(): Promise<string>;
 }
+
+const named = (label: string, otherwise: string) => (asText(label).trim() ? label : otherwise);
 
 /** Opens and saves boards and PDFs. A page can write only to the file that a save dialog granted, and only once. */
 export function createBoardFiles(host: BoardFilesHost) {
@@ -35,7 +38,7 @@ export function createBoardFiles(host: BoardFilesHost) {
   }
 
   const boardFilter = (label: string): FileFilter => ({
-    name: label.trim() ? label : "Quillet",
+    name: named(label, "Quillet"),
     extensions: ["quillet"],
   });
   const pdfFilter = (label: string): FileFilter => ({ name: label.trim(), extensions: ["pdf"] });
@@ -62,7 +65,7 @@ export function createBoardFiles(host: BoardFilesHost) {
     ): Promise<SaveTarget | null> {
       const name = isBoardFile(currentFile) ? basename(currentFile) : `${minuteStamp()}.quillet`;
       const filters = [boardFilter(boardLabel)];
-      if (pdfLabel.trim()) filters.push(pdfFilter(pdfLabel));
+      if (named(pdfLabel, "")) filters.push(pdfFilter(pdfLabel));
       grant = await pickTarget(asker, join(await browseDirectory(currentFile), name), filters);
       if (grant) await rememberDirectory(grant.path);
       return grant;
@@ -90,8 +93,8 @@ export function createBoardFiles(host: BoardFilesHost) {
       pdfLabel: string,
     ): Promise<OpenedFile | null> {
       const filters = [boardFilter(boardLabel)];
-      if (pdfLabel.trim()) {
-        filters.unshift({ name: allLabel.trim() ? allLabel : "All", extensions: ["quillet", "pdf"] });
+      if (named(pdfLabel, "")) {
+        filters.unshift({ name: named(allLabel, "All"), extensions: ["quillet", "pdf"] });
         filters.push(pdfFilter(pdfLabel));
       }
       const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
@@ -103,7 +106,8 @@ export function createBoardFiles(host: BoardFilesHost) {
     },
 
     /** Earlier PDFs of the same minute are replaced. */
-    async saveMeetingPdf(pdf: Uint8Array): Promise<string> {
+    async saveMeetingPdf(bytes: Uint8Array | ArrayBuffer): Promise<string> {
+      const pdf = bytes instanceof ArrayBuffer ? new Uint8Array(bytes) : bytes;
       if (!(pdf instanceof Uint8Array) || pdf.length === 0) throw new Error("empty");
       const path = join(await host.shareDirectory(), `${minuteStamp()}.pdf`);
       await replaceFile(path, pdf);

@@ -41,6 +41,8 @@ export interface PageHooks {
   onToolChanged(): void;
   /** Somebody other than the pen menu changed the ink's settings. */
   onInkChanged(): void;
+  /** Somebody wants a page deleted, and is about to be asked. */
+  beforePageRemoval(): void;
   /** Another page is in view, or pages came or went. */
   onPagesChanged(): void;
   /** The same pages look otherwise. */

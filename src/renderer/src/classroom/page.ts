@@ -60,7 +60,14 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     doc,
     history,
     roster,
-    pages: createPageTurning({ doc, history, finishWork, documentChanged: pageChanged, boardsPlaced }),
+    pages: createPageTurning({
+      doc,
+      history,
+      finishWork,
+      documentChanged: pageChanged,
+      beforeRemoval: () => tell("beforePageRemoval"),
+      boardsPlaced,
+    }),
     panels,
     takers,
     add(feature) {

@@ -16,6 +16,7 @@ let boardsPlaced = false;
 function open(...backgrounds: string[]) {
   doc = { pageIndex: 1, pages: backgrounds.map((background) => ({ ...createPage(), background })) };
   return createPageTurning({
+    beforeRemoval() {},
     doc,
     history: createHistory(),
     finishWork() {},

@@ -11,6 +11,7 @@ interface PageTurningHost {
   finishWork(): void;
   /** The page in view is another one, or holds other things. */
   documentChanged(): void;
+  beforeRemoval(): void;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
 }
@@ -63,6 +64,7 @@ export function createPageTurning(host: PageTurningHost): PageTurning {
     async remove(index) {
       const page = doc.pages[index];
       if (!page || removing) return;
+      host.beforeRemoval();
       removing = true;
       try {
         await confirmAndRemove(page, index);

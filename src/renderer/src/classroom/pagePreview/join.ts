@@ -39,6 +39,7 @@ export function joinPagePreview(page: ClassroomPage): Collect {
     onBoardPress: preview.close,
     onMirror: preview.setSide,
     onLookChanged: refreshInPlace,
+    beforePageRemoval: collect.cancel,
     onPagesChanged() {
       collect.check();
       preview.refresh();

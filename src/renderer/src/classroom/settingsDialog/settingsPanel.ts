@@ -70,7 +70,11 @@ export function createSettingsPanel(host: SettingsPanelHost): SettingsPanel {
     },
     dismiss: layout.stop,
   });
-  const tabRow = createChoice(tabs, select);
+  const tabRow = createChoice(tabs);
+  // Unlike "change", this also comes for the tab that shows already, which then looks for boards anew.
+  tabRow.root.addEventListener("click", ({ target }) => {
+    if (target instanceof HTMLInputElement) select(tabRow.value);
+  });
   dialog.box.id = "settings-panel";
   dialog.body.classList.add("settings-body");
   dialog.body.append(tabRow.root, ...tabs.map(([tab]) => pages[tab].root));
