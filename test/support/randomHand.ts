@@ -191,7 +191,8 @@ export async function useRandomHand(program: Program, options: RandomHandOptions
             point("mouseReleased", way.at(-1)!),
           ],
     );
-    // Whether the page lives is for the next look to tell: a window on its way down may leave a press unconfirmed.
+    // For some 10 ms as a capture begins, Chromium drops played touches, on any page, and may never confirm them; later
+    // ones then reach the page but stay unconfirmed too. Whether the page lives is for the next look to tell.
     const unconfirmed = await Promise.race([taken.then(() => false), wait(3000, true, { ref: false })]);
     if (unconfirmed) note("(not confirmed)");
   }
