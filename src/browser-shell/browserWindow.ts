@@ -8,11 +8,12 @@ import type {
 import type { PageTarget } from "./chromium.ts";
 import { parseColor } from "./color.ts";
 import { bury, createEvent } from "./events.ts";
+import { cutToPainted } from "./paintedShape.ts";
 import type { Part } from "./part.ts";
 import { openPageOf } from "./session.ts";
 import { createWebContents, type PageControl } from "./webContents.ts";
 import { createWindowPlace, type Place, type WindowPlace } from "./windowPlace.ts";
-import { setOwner } from "./x11.ts";
+import { focusOf, keepOnTop, setOwner, setShape } from "./x11.ts";
 
 /** What the application's own life hangs on. */
 export const windowEvents = new EventEmitter<{
@@ -23,6 +24,8 @@ export const windowEvents = new EventEmitter<{
 }>();
 
 const openWindows = new Set<BrowserWindow>();
+/** Those that are shown without the focus. */
+const floating = new Set<BrowserWindow>();
 let lastId = 0;
 
 /** Which events follow when a part of a window's place turns on, and off. */
@@ -45,6 +48,8 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   #place: WindowPlace;
   #closable: boolean;
   #fullScreenable: boolean;
+  #options: BrowserWindowConstructorOptions;
+  #hasFocus: (() => boolean) | undefined;
   #destroyed = false;
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -53,6 +58,12 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
     const { session: owner, page } = openPageOf(webPreferences, { x, y, width, height });
     this.#closable = options.closable ?? true;
     this.#page = page;
+    this.#options = options;
+    page
+      .then(async ({ windowName }) => {
+        this.#hasFocus = await focusOf(windowName);
+      })
+      .catch(() => {});
     this.#fullScreenable = options.fullscreenable ?? true;
     this.#place = createWindowPlace(
       this.#page,
@@ -65,6 +76,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
         for (const [part, on, off] of placeEvents) {
           if (now[part] !== before[part]) this.emit(now[part] ? on : off);
         }
+        if (now.fullScreen !== before.fullScreen) BrowserWindow.#restack();
       },
     );
     this.#control = createWebContents({
@@ -75,6 +87,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
         if (!this.#place.now().visible) this.emit("ready-to-show");
       },
       onCloseRequest: () => this.#askToClose(),
+      focus: () => this.focus(),
     });
     if (options.fullscreen) this.setFullScreen(true);
     this.#paint(options.transparent ? "#00000000" : (options.backgroundColor ?? "#ffffff"));
@@ -132,26 +145,43 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   showInactive(): void {
     this.show();
-    this.#stayAboveFirst().catch(() => {});
+    floating.add(this);
+    BrowserWindow.#restack();
+    const others = [...openWindows].filter((each) => each !== this && each.isVisible());
+    this.#float(others.find((each) => each.isFocused()) ?? others[0]).catch(() => {});
   }
 
-  /** Without the focus a window would lie below one that fills the screen. */
-  async #stayAboveFirst(): Promise<void> {
-    const [first = this] = openWindows;
-    const [own, below] = await Promise.all([this.#page, first.#page]);
-    if (own !== below) await setOwner(own.windowName, below.windowName);
-    // Chromium gives the focus to every window that it shows.
+  async #float(focused: BrowserWindow | undefined): Promise<void> {
+    const page = await this.#page;
     await this.#place.settled();
-    if (own.windowName && first.isVisible()) first.focus();
+    // Chromium gives the focus to every window that it shows.
+    if (page.windowName && focused && !focused.#destroyed) focused.focus();
+    if (this.#options.alwaysOnTop) await keepOnTop(page.windowName);
+    if (this.#options.transparent) await cutToPainted(page);
+  }
+
+  /** A window that fills the screen covers all but those that it owns, and takes those along when it is minimised. */
+  static #restack(): void {
+    const owner = [...openWindows].findLast((each) => each.isFullScreen());
+    for (const window of floating) window.#lieAbove(owner).catch(() => {});
+  }
+
+  async #lieAbove(owner: BrowserWindow | undefined): Promise<void> {
+    const [own, below] = await Promise.all([this.#page, owner && BrowserWindow.pageOf(owner)]);
+    if (floating.has(this)) await setOwner(own.windowName, below?.windowName);
   }
 
   hide(): void {
+    floating.delete(this);
     // A window manager would minimise its owner with it.
     this.#page.then(({ windowName }) => setOwner(windowName, undefined)).catch(() => {});
     this.#place.change({ visible: false });
   }
 
-  setIgnoreMouseEvents(): void {}
+  setIgnoreMouseEvents(ignore: boolean): void {
+    if (!ignore) throw new Error("The browser shell gives no window its mouse back");
+    this.#page.then(({ windowName }) => setShape(windowName, "input", [])).catch(() => {});
+  }
 
   setVisibleOnAllWorkspaces(): void {}
 
@@ -162,6 +192,10 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   focus(): void {
     this.#page.then(({ session }) => session.send("Page.bringToFront")).catch(() => {});
+  }
+
+  isFocused(): boolean {
+    return this.isVisible() && (this.#hasFocus?.() ?? true);
   }
 
   minimize(): void {
@@ -250,6 +284,8 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
       .then(({ browser, id }) => browser.send("Target.closeTarget", { targetId: id }))
       .catch(() => {});
     openWindows.delete(this);
+    floating.delete(this);
+    BrowserWindow.#restack();
     bury(this, Object.getOwnPropertyNames(BrowserWindow.prototype));
     this.emit("closed");
     windowEvents.emit("closed");

@@ -31,6 +31,8 @@ interface WebContentsHost {
   onFirstPaint(): void;
   /** The person closes the window by the means of the desktop. */
   onCloseRequest(): void;
+  /** A view needs none: played keys reach a page wherever the focus is. */
+  focus?(): void;
 }
 
 export interface PageControl {
@@ -311,8 +313,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
       input.key(event);
     },
 
-    /** Played keys reach a page wherever the focus is. */
-    focus(): void {},
+    focus: () => host.focus?.(),
 
     forcefullyCrashRenderer(): void {
       host.page.then((page) => page.session.send("Page.crash")).catch(ignoreEnd);

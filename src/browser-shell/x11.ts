@@ -1,4 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
+import type { Rectangle } from "electron";
 
 // What Chromium's protocol can't do to a window, the X server can. Anywhere else these do nothing.
 
@@ -10,7 +11,13 @@ interface Server {
   setNumbers(window: number, property: string, numbers: number[]): void;
   /** Asks the window manager to turn one of a window's states on or off. */
   setState(window: number, state: string, on: boolean): void;
+  setShape(window: number, kind: Shape, parts: Rectangle[]): void;
+  active(): number | undefined;
 }
+
+/** Where a window is seen, and where it takes the pointer. */
+const shapeKinds = { seen: 0, input: 2 };
+type Shape = keyof typeof shapeKinds;
 
 const clientMessage = 33;
 /** The events that a window manager listens for at the root. */
@@ -44,6 +51,11 @@ async function connect(): Promise<Server | undefined> {
     data: koffi.array("long", 24),
   });
   const sendEvent = x11.func("XSendEvent", "int", ["void *", "ulong", "int", "long", koffi.pointer(message)]);
+  const combineRectangles = koffi
+    .load("libXext.so.6")
+    .func(
+      "void XShapeCombineRectangles(void *display, ulong window, int kind, int x, int y, int16_t *parts, int count, int operation, int ordering)",
+    );
   const free = x11.func("int XFree(void *data)");
   const sync = x11.func("int XSync(void *display, int discard)");
   // A window may be gone by the time it is asked, and without a handler that would end the program.
@@ -86,6 +98,12 @@ async function connect(): Promise<Server | undefined> {
       });
       sync(display, 0);
     },
+    setShape(window, kind, parts) {
+      const numbers = parts.flatMap(({ x, y, width, height }) => [x, y, width, height]);
+      combineRectangles(display, window, shapeKinds[kind], 0, 0, numbers, parts.length, 0, 0);
+      sync(display, 0);
+    },
+    active: () => read(root, "_NET_ACTIVE_WINDOW")[0],
     setNumbers(window, property, numbers) {
       changeProperty(display, window, atom(property), atom(property), 32, 0, numbers, numbers.length);
       sync(display, 0);
@@ -122,6 +140,25 @@ export async function setOwner(name: string | undefined, ownerName: string | und
   const x = name ? await server() : undefined;
   const window = name && x?.named(name);
   if (window) x?.setOwner(window, (ownerName && x.named(ownerName)) || 0);
+}
+
+export async function setShape(name: string | undefined, kind: Shape, parts: Rectangle[]): Promise<void> {
+  const x = name ? await server() : undefined;
+  const window = name && x?.named(name);
+  if (window) x?.setShape(window, kind, parts);
+}
+
+/** Above other programs' windows; one that fills the screen and has the focus still covers it. */
+export async function keepOnTop(name: string | undefined): Promise<void> {
+  const x = name ? await server() : undefined;
+  const window = name && x?.named(name);
+  if (window) x?.setState(window, "_NET_WM_STATE_ABOVE", true);
+}
+
+/** A way to ask at once whether the window has the focus; none where that can't be known. */
+export async function focusOf(name: string | undefined): Promise<(() => boolean) | undefined> {
+  const x = name ? await server() : undefined;
+  return name && x ? () => x.active() === x.named(name) : undefined;
 }
 
 export async function listInTaskbar(name: string, listed: boolean): Promise<void> {

@@ -110,6 +110,8 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     });
     opened.webContents.on("did-finish-load", () => {
       loaded = true;
+      // A page that takes the place of a dead one doesn't inherit its keys.
+      if (opened.isFocused()) opened.webContents.focus();
     });
     // A dead page would go on covering the display, in a window that nobody can close.
     opened.webContents.on("render-process-gone", (_event, { reason }) => {

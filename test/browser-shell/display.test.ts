@@ -112,6 +112,17 @@ test.runIf(process.platform === "linux")(
     await write(400);
     expect(await seen()).toEqual(unchanged);
 
+    // The page that comes after a crash gets the keys without a click.
+    const session = await board.context().newCDPSession(board);
+    session.send("Page.crash").catch(() => {});
+    await board.waitForEvent("crash");
+    async function keyArrives() {
+      await screen.act("key", "F2");
+      const expression = "onkeydown = () => { window.heard = true }; window.heard";
+      return (await session.send("Runtime.evaluate", { expression })).result.value;
+    }
+    await expect.poll(keyArrives, slow).toBe(true);
+
     await program.quit();
     expect(await program.exited).toBe(0);
     await expect.poll(screen.stack).toEqual([]);
