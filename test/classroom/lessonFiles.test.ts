@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { PDFDocument } from "pdf-lib";
 import { expect, test } from "vitest";
+import { text } from "../../src/renderer/src/language.ts";
 import { useHands } from "../support/hands.ts";
 import { startProgram } from "../support/program.ts";
 
@@ -52,4 +53,19 @@ test("a lesson is saved, and none is lost over another file", async () => {
   await hands.press("nextPage");
   await hands.press("nextPage");
   expect(await hands.picture()).toBe(changed);
+
+  // A file that is read, but fails at its first painting.
+  await menu("open", file("lesson.quillet"));
+  await hands.page.locator("[data-choice=discard]").waitFor();
+  await hands.page.evaluate(() => {
+    const surface = document.querySelector<HTMLCanvasElement>("canvas#dry")!.getContext("2d")!;
+    surface.fill = () => {
+      Reflect.deleteProperty(surface, "fill");
+      throw new Error("no painting");
+    };
+  });
+  await hands.answer(discard);
+  await hands.page.locator("#prompt-backdrop h2", { hasText: text("message.open_fail") }).waitFor();
+  await hands.answer(0);
+  expect([await hands.counter(), await hands.picture()]).toEqual(["3 / 3", changed]);
 });

@@ -64,6 +64,24 @@ describe("text editor", () => {
     expect(await onPage()).toEqual([]);
   });
 
+  it("gives the store what is being typed, while the typing goes on", async () => {
+    const forStore = () =>
+      board.evaluate(({ texts }) => texts.withTyped().pages[0]!.texts.map(({ text }) => text));
+    await edit(lesson);
+    await page.keyboard.press("End");
+    await page.keyboard.type(" oak");
+    expect([await forStore(), await onPage()]).toEqual([["old oak"], [lesson]]);
+    await commit();
+
+    await create();
+    expect(await forStore()).toEqual(["old oak"]);
+    await page.keyboard.type("Acorn");
+    expect(await forStore()).toEqual(["old oak", "Acorn"]);
+    await page.keyboard.type("s");
+    await commit();
+    expect(await forStore()).toEqual(["old oak", "Acorns"]);
+  });
+
   it("keeps a new text out of the steps that others take while it is typed", async () => {
     await create();
     await board.evaluate(({ doc, history }) => {

@@ -181,6 +181,25 @@ describe("full pages, highlighters and the groove", () => {
     expect(bare).toEqual([255, 255, 255]);
   });
 
+  test("ink under the pen ends at the edge of a magnified slot", async () => {
+    await newBoard(source);
+    await source.page.evaluate(async () => {
+      const { setBoardZoom } =
+        await load<typeof import("../../src/renderer/src/document/zoom.ts")>("/src/document/zoom.ts");
+      // It is shown from 200 to 600.
+      setBoardZoom({ scale: 2, ox: 200, oy: 0, rx: 200, ry: 0, rw: 200, rh: 250 });
+      window.board.repaint();
+      window.board.write((t) => [150 + 100 * t, 100], { samples: 10 });
+      setBoardZoom(undefined);
+    });
+    const [beside, within, bare] = await colorsAt(source, [
+      [180, 200],
+      [220, 200],
+      [180, 100],
+    ]);
+    expect([beside, within]).toEqual([bare, [255, 255, 255]]);
+  });
+
   test("two hands highlight at once, and what one of them finishes stays", async () => {
     await newBoard(source);
     await source.page.evaluate(() => {
