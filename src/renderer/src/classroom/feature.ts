@@ -61,6 +61,8 @@ export interface PageHooks {
   onDesktop(away: boolean): void;
   /** The AI key of a writing board was pressed. */
   onAiKey(): void;
+  /** A PDF or a file is to be made or read, which waits for all of these. */
+  beforeLongJob(): void | Promise<void>;
   /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
   beforeExit(): void | Promise<void>;
 }

@@ -15,6 +15,7 @@ interface ShareHost {
   mode(): ShareMode;
   /** Finishes what is being edited, so that it is in the PDF. */
   commit(): void;
+  beforePdf?(): Promise<unknown>;
   /** The page's own PDF, as the meeting has one; the service is then probed before it is made. */
   pdf?(): Promise<Uint8Array | null>;
   /** Title of the notice that there is nothing to share. */
@@ -113,7 +114,7 @@ export function createShare(host: ShareHost): ShareCard {
     if (offline || start.dropped) return offline;
 
     wait.show(lan ? "share.title_lan" : "share.title_internet", drop, { byEscape: host.pdf !== undefined });
-    await nextFrames();
+    await Promise.all([nextFrames(), host.beforePdf?.()]);
     if (start.dropped) return null;
     const unreachable = host.pdf && !lan ? await probeMode(mode) : null;
     if (unreachable || start.dropped) return unreachable;

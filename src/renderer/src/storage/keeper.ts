@@ -1,11 +1,12 @@
 /*
  * Keeps the work on a board from one start of the program to the next, in both editions: it is stored every half
- * minute and at the exit. What the last session stored is never written over before the user has decided about it;
- * until then today's work is stored behind it.
+ * minute, before a long job and at the exit. What the last session stored is never written over before the user has
+ * decided about it; until then today's work is stored behind it.
  */
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { SessionSnapshot } from "../../../shared/files.ts";
 import type { Size } from "../../../shared/size.ts";
+import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { sameValue } from "../document/pages.ts";
 import { boardBox } from "../document/zoom.ts";
@@ -48,6 +49,8 @@ export interface Keeper {
   tookLast(): void;
   /** The user doesn't want the last session. */
   dropLast(): Promise<void>;
+  /** Before a job that may take all of the page's memory, and the page with it; never fails. */
+  keepNow(): Promise<void>;
   /** Stores the work and ends the program, once, whoever asks how often. */
   exit(): Promise<void>;
 }
@@ -57,6 +60,9 @@ const leastSide = 64;
 
 /** A crash or a power cut costs no more work than this. */
 const keepMs = 30_000;
+
+/** A slow disk holds a job up no longer than this. */
+const keepNowLimitMs = 2000;
 
 /** An exit that is held up for longer stores the work as it is, and again at its end. */
 const slowEndMs = 500;
@@ -144,6 +150,13 @@ export function createKeeper(host: KeeperHost): Keeper {
       });
   }
 
+  async function keepAfresh(): Promise<void> {
+    // A store that is under way lacks what was written since it began.
+    await keeping;
+    keepMeanwhile();
+    await keeping;
+  }
+
   async function storeForExit(): Promise<boolean> {
     try {
       await keeping;
@@ -193,6 +206,7 @@ export function createKeeper(host: KeeperHost): Keeper {
       stored = "";
       await api.sessionDelete().catch(() => {});
     },
+    keepNow: () => Promise.race([keepAfresh(), wait(keepNowLimitMs)]),
     exit,
   };
 }

@@ -73,6 +73,7 @@ function startPage(): void {
     color: () => "#1b3a2d",
     grid: () => "none",
     closeChrome() {},
+    beforeLongJob: () => keeper.keepNow(),
     importPdf: async () => {},
     replaceWith: (next) => replaceDocument(doc, next),
   });

@@ -20,6 +20,7 @@ interface FileActionsHost {
   color(): string;
   grid(): GridKind;
   closeChrome(): void;
+  beforeLongJob(): Promise<unknown>;
   /** Shows another document, without a way back to this one. */
   replaceWith(next: BoardDocument): void;
   importPdf(data: Uint8Array, files: CoursewareFiles): Promise<void>;
@@ -59,6 +60,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
     let failure = saveFailed;
 
     async function writeTo({ path, format }: SaveTarget): Promise<void> {
+      await host.beforeLongJob();
       if (format === "pdf") {
         failure = exportFailed;
         const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
@@ -124,6 +126,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
         text("filetype.quillet"),
         text("filetype.pdf"),
       );
+      if (file) await host.beforeLongJob();
       if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
       if (!(await mayDropWork("dialog.open_file_title"))) return;

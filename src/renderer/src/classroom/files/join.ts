@@ -16,6 +16,7 @@ export function joinFiles(page: ClassroomPage): void {
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
     closeChrome,
+    beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     importPdf: (data, opening) => importSlidesInto(page, data, opening),
     replaceWith(next) {
       const before = { ...doc };
@@ -52,6 +53,7 @@ export function joinFiles(page: ClassroomPage): void {
       exit: () => void keeper.exit(),
     },
     onStarted: () => void offerSession(keeper, files),
+    beforeLongJob: keeper.keepNow,
     beforeResize: keeper.noteCanvas,
   });
 }

@@ -10,6 +10,7 @@ export function joinShare(page: ClassroomPage): ShareCard {
     grid: () => settings.boardGrid,
     mode: () => settings.shareMode,
     commit: page.surface.texts.commit,
+    beforePdf: () => Promise.all(page.tell("beforeLongJob")),
   });
   page.add({
     commands: {
