@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Stroke } from "../../src/renderer/src/document/document.ts";
@@ -40,7 +40,7 @@ function darkIn(pdf: Buffer, page: number): (x: number, y: number) => boolean {
 
 const answer = ({ page }: Meeting, choice: string) => page.click(`[data-choice=${choice}]`);
 
-test("a meeting is restored, saved as a PDF, and found again after a power cut and after Exit", async () => {
+test("a meeting is restored, saved as a PDF, found again after a power cut and after Exit, and saved through a quit", async () => {
   let meeting = await startMeeting([{ position: 5 }], {
     prepare: ({ userData }) => writeFileSync(join(userData, "meeting-session.json"), lastSession()),
   });
@@ -101,4 +101,11 @@ test("a meeting is restored, saved as a PDF, and found again after a power cut a
   await expect
     .poll(() => meeting.ink(0, 0, 1920, 890))
     .toEqual({ ...signed, area: expect.closeTo(signed.area, -0.7) });
+
+  // The system ends the program while the PDF is being made.
+  rmSync(folder, { recursive: true });
+  await meeting.press("save");
+  await meeting.program.quit();
+  const files = readdirSync(folder).map((name) => execFileSync("pdfinfo", [join(folder, name)]).toString());
+  expect(files).toEqual([expect.stringMatching(/Pages: +3\n/)]);
 }, 240_000);

@@ -95,6 +95,33 @@ test("a start that is given up says nothing, one that fails says so, and neither
   await expect.poll(() => left.filter({ visible: true }).count()).toBe(0);
 });
 
+test("of two wait cards Escape cancels the one on top", async () => {
+  const { page } = meeting;
+  const onTop = () =>
+    page.evaluate(
+      () => document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest(".wait-layer")?.id,
+    );
+  for (const names of [
+    ["live", "sign"],
+    ["sign", "live"],
+  ]) {
+    for (const name of names) {
+      const route = `POST /${name}-sessions`;
+      const asked = relay.count(route);
+      relay.trouble[route] = "stall";
+      await meeting.press(name);
+      await expect.poll(() => relay.count(route)).toBe(asked + 1);
+      relay.trouble[route] = undefined;
+    }
+    for (const name of names.toReversed()) {
+      expect(await onTop()).toBe(`${name}-wait`);
+      await page.keyboard.press("Escape");
+      await gone(`${name}-wait`);
+    }
+    await gone("live-badge");
+  }
+});
+
 test(
   "a phone follows writing, erasing and page turns, is counted, and is told of the end",
   async () => {
@@ -208,6 +235,31 @@ test("the mouse moves a signature within the band and deletes one; a finger does
   relay.endSession([...relay.sessions.keys()][0]!);
   await gone("sign-qr");
   expect((await part("sign-rule").boundingBox())?.x).toBe(236);
+});
+
+test("the sign card stands above the share card, also when another language makes that taller", async () => {
+  const { page } = meeting;
+  async function speak(code: string): Promise<void> {
+    await meeting.press("settings");
+    await page.click(".lang-picker-trigger");
+    await page.click(`[data-code=${code}]`);
+    await page.click("#sheet .primary");
+    await page.locator(`html[lang^=${code}]`).waitFor();
+  }
+  async function cards() {
+    const [sign, share] = [(await part("sign-qr").boundingBox())!, (await part("share-qr").boundingBox())!];
+    return { gap: Math.round(share.y - sign.y - sign.height), height: share.height };
+  }
+  for (const name of ["sign", "share"]) {
+    await meeting.press(name);
+    await part(`${name}-qr`).waitFor();
+  }
+  const english = await cards();
+  await speak("ru");
+  const russian = await cards();
+  expect([english.gap, russian.gap, russian.height > english.height]).toEqual([12, 12, true]);
+  await speak("en");
+  for (const name of ["sign", "share"]) await part(`${name}-close`).click();
 });
 
 test.runIf(primaryLanIpv4())(
