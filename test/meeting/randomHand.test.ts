@@ -26,7 +26,6 @@ test("whatever a hand does, nothing fails or sticks, the program ends and the me
   const meeting = await startMeeting(
     [{ position: 1 }, { position: 2 }],
     chatOptions(sites, {
-      online: Boolean(process.env.HAND_ONLINE),
       display: { width: 1280, height: 720 },
       prepare: ({ userData }) => writeFileSync(join(userData, "config.json"), JSON.stringify(config)),
     }),

@@ -73,6 +73,14 @@ test("signatures follow a band that has moved, and two rows that become one don'
   );
 });
 
+test("signatures that grew with a restore on a larger display shrink to their slots when they take them", () => {
+  const grown = signedBy("ab").map((stroke) => ({
+    ...stroke,
+    points: stroke.points.map((point) => ({ ...point, x: 1.5 * point.x, y: 1.5 * point.y })),
+  }));
+  expect(boxes(sign("c")(grown))).toEqual(["a 626 996 204 40", "b 858 996 204 40", "c 1090 996 204 40"]);
+});
+
 test("what phones do during editing is no step, and Undo after Clear brings back all who have not withdrawn", () => {
   const steps = createEditSteps();
   let page = signedBy("ab");

@@ -52,12 +52,15 @@ export function signatureBoxes(strokes: Strokes): Map<string, Bounds> {
   return boxes;
 }
 
+const scaleToFit = (w: number, h: number, slot: Bounds) =>
+  Math.min((slot.w - 2 * slotPadding) / w, (slot.h - 2 * slotPadding) / h);
+
 /** The lines from a phone's pad, as large as fits into the slot and in its middle. */
 function mapToSlot(lines: readonly (readonly Point[])[], slot: Bounds): Point[][] {
   const box = pointBounds(lines.flat());
   if (!box || !Number.isFinite(box.w + box.h)) return [];
   const [w, h] = [Math.max(1, box.w), Math.max(1, box.h)];
-  const scale = Math.min((slot.w - 2 * slotPadding) / w, (slot.h - 2 * slotPadding) / h);
+  const scale = scaleToFit(w, h, slot);
   const [left, top] = [slot.x + (slot.w - w * scale) / 2, slot.y + (slot.h - h * scale) / 2];
   return lines
     .filter((line) => line.length >= 2)
@@ -72,8 +75,26 @@ function shift(strokes: Strokes, offsets: ReadonlyMap<string, Point>): Stroke[] 
   });
 }
 
+/** A restore on a larger display enlarges signatures, but not their slots. */
+function shrinkToSlots(strokes: Strokes, room: SignRoom): Stroke[] {
+  const boxes = signatureBoxes(strokes);
+  const slot = slotsFor(1, room)[0]!;
+  return strokes.map((stroke) => {
+    const box = boxes.get(stroke.signClientId ?? "");
+    if (!box || (box.w <= slot.w && box.h <= slot.h)) return stroke;
+    const scale = scaleToFit(box.w, box.h, slot);
+    const points = stroke.points.map((point) => ({
+      ...point,
+      x: box.x + (point.x - box.x) * scale,
+      y: box.y + (point.y - box.y) * scale,
+    }));
+    return { ...stroke, points };
+  });
+}
+
 /** Every signature goes to the middle of its slot. */
-function reflow(strokes: Strokes, room: SignRoom): Stroke[] {
+function reflow(given: Strokes, room: SignRoom): Stroke[] {
+  const strokes = shrinkToSlots(given, room);
   const boxes = [...signatureBoxes(strokes)];
   const slots = slotsFor(boxes.length, room);
   const offsets = new Map<string, Point>();
