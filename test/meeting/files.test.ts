@@ -82,7 +82,8 @@ test("a meeting is restored, saved as a PDF, found again after a power cut and a
     [false, false, true],
   ]);
 
-  await expect.poll(() => JSON.parse(JSON.parse(stored()).json).Pages.length, { timeout: 60_000 }).toBe(3);
+  // The Save has stored the meeting, without waiting for the half minute.
+  await expect.poll(() => JSON.parse(JSON.parse(stored()).json).Pages.length, { timeout: 10_000 }).toBe(3);
   await meeting.program.kill();
   meeting = await joinMeeting(await meeting.program.startAgain());
   await answer(meeting, "yes");

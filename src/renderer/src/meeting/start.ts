@@ -59,7 +59,11 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     layout: relayout,
     reserveCorner: () => tell("reserveCorner").every(Boolean),
     changeStrokes,
-    pdf: () => meetingPagesToPdf(doc.pages, size(), chrome.root.offsetHeight, page.reserveCorner()),
+    pdf() {
+      // Not waited for: the PDF shows the pages as they are at the press, and needs its memory only later.
+      void session.keepNow();
+      return meetingPagesToPdf(doc.pages, size(), chrome.root.offsetHeight, page.reserveCorner());
+    },
     setOn: (command, on) => chrome.setOn(command, on),
     hint: hint.show,
     editing: () => postEdit.active(),

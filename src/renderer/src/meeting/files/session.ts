@@ -3,7 +3,7 @@ import { createPage } from "../../document/pages.ts";
 import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
-import { createKeeper, type KeeperHost } from "../../storage/keeper.ts";
+import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
 import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
@@ -28,6 +28,7 @@ interface MeetingSession {
   noteCanvas(): void;
   /** Begins to keep the meeting, and offers the last one. */
   start(): Promise<void>;
+  keepNow: Keeper["keepNow"];
   exit(): void;
 }
 
@@ -82,5 +83,5 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     keeper.tookLast();
   }
 
-  return { noteCanvas: keeper.noteCanvas, start, exit: () => void keeper.exit() };
+  return { noteCanvas: keeper.noteCanvas, start, keepNow: keeper.keepNow, exit: () => void keeper.exit() };
 }
