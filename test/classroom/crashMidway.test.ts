@@ -51,6 +51,13 @@ test("the page crashes or the program is killed in the middle of a long job, and
   const kill = () => program.kill();
 
   const rows: number[] = [];
+  async function rowsOnFirstPage() {
+    // The half-minute store may have kept some slides, with the last of them in view.
+    while (!(await hands.counter()).startsWith("1 /")) await hands.press("prevPage");
+    const inked = await hands.inked();
+    return rows.filter((row) => inked.some(([, y]) => Math.abs(y - row) < 3));
+  }
+
   for (const [job, end] of [
     [importSlides, crash],
     [exportPdf, kill],
@@ -58,19 +65,14 @@ test("the page crashes or the program is killed in the middle of a long job, and
   ] as const) {
     rows.push(100 + 40 * rows.length);
     await hands.pen([200, rows.at(-1)!], [500, rows.at(-1)!]);
+    await expect.poll(rowsOnFirstPage).toEqual(rows);
     await job();
     await end();
 
     program = await program.startAgain();
     hands = await useHands(await program.board());
     await hands.answer(0);
-    // The half-minute store may have kept some slides, with the last of them in view.
-    async function firstRow() {
-      if (!(await hands.counter()).startsWith("1 /")) await hands.press("prevPage");
-      return hands.ink(350, rows[0]!);
-    }
-    await expect.poll(firstRow, slowly).toBeDefined();
-    for (const y of rows) expect(await hands.ink(350, y), `${job.name}, ${end.name}`).toBeDefined();
+    await expect.poll(rowsOnFirstPage, { ...slowly, message: `${job.name}, ${end.name}` }).toEqual(rows);
     await PDFDocument.load(readFileSync(file("lesson.pdf")));
   }
 });

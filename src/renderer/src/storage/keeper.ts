@@ -62,7 +62,7 @@ const leastSide = 64;
 const keepMs = 30_000;
 
 /** A slow disk holds a job up no longer than this. */
-const keepNowLimitMs = 2000;
+const keepNowLimitMs = 5000;
 
 /** An exit that is held up for longer stores the work as it is, and again at its end. */
 const slowEndMs = 500;
