@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
-import { extname, parse } from "node:path";
+import { extname, join, parse } from "node:path";
 import type { FileFilter } from "electron";
 import type { PageTarget } from "./chromium.ts";
 import { keepAbove } from "./x11.ts";
@@ -15,10 +15,13 @@ export interface FileQuestion {
 /** Shows a dialog; answers its lines, none when the person cancels. */
 type Ask = (args: string[]) => Promise<string[]>;
 
+/** Without the last slash zenity shows a folder from outside. */
+const startAt = (path: string) => (existsSync(join(path, "/")) ? join(path, "/") : path);
+
 const fileArguments = ({ kind, defaultPath, filters = [] }: FileQuestion): string[] => [
   "--file-selection",
   "--separator=\n",
-  ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+  ...(defaultPath ? [`--filename=${startAt(defaultPath)}`] : []),
   ...(kind === "save" ? ["--save", "--confirm-overwrite"] : []),
   ...(kind === "folder" ? ["--directory"] : []),
   ...filters.map(({ name, extensions }) => {

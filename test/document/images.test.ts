@@ -89,6 +89,34 @@ test("a thumbnail fits the whole board into its box and shows the slide as soon 
   expect(shown).toEqual([196, 104, "27,58,45,255", "0,255,0,255", "255,0,255,255", "27,58,45,255"]);
 });
 
+test("every thin line of a slide leaves its trace on the thumbnail", async () => {
+  const darkest = await source.page.evaluate(async () => {
+    const { whenPageImagesReady } =
+      await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");
+    const { createPage } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const { paintPageThumb } =
+      await load<typeof import("../../src/renderer/src/export/thumbnails.ts")>("/src/export/thumbnails.ts");
+    const slide = Object.assign(document.createElement("canvas"), { width: 1600, height: 900 });
+    const paper = slide.getContext("2d")!;
+    paper.fillStyle = "white";
+    paper.fillRect(0, 0, 1600, 900);
+    paper.fillStyle = "black";
+    const lines = Array.from({ length: 9 }, (_, index) => 200 + 100 * index);
+    for (const x of lines) paper.fillRect(x, 0, 2, 900);
+    const page = { ...createPage(), backgroundImage: slide.toDataURL() };
+    const paint = () => paintPageThumb(window.surface.canvas, page, "#1b3a2d", "none", 0, 0);
+    await new Promise<void>((resolve) => {
+      whenPageImagesReady(resolve);
+      paint();
+    });
+    paint();
+    const around = (x: number) => window.surface.getImageData(Math.round(9 + x / 9) - 2, 52, 5, 1).data;
+    return lines.map((x) => Math.min(...around(x)));
+  });
+  expect(Math.max(...darkest)).toBeLessThan(240);
+});
+
 test("pictures from outside become PNGs; anything else is refused", async () => {
   const converted = await source.page.evaluate(async () => {
     const { pngFromUpload } =

@@ -111,6 +111,8 @@ export function paintPageThumb(
   surface.beginPath();
   surface.rect(0, 0, pageWidth, pageHeight);
   surface.clip();
+  // Otherwise a picture that is made much smaller loses whole lines, and a slide its letters.
+  surface.imageSmoothingQuality = "high";
   paintPageMarks(surface, page, pageWidth, pageHeight, paintInkLine(thinnestLine / scale));
   surface.restore();
 }
