@@ -163,6 +163,8 @@ test("a circled region is explained in a card that a finger scrolls while a pen 
 
   // Closing the card gives up its question; a tap brings the card back with the newest turn at its top.
   await boards.press(0, keys.ai);
+  // Of keys that come while the board is not yet back from the desktop only the last counts.
+  await page.locator("#explain-card").waitFor({ state: "hidden" });
   const late = doubao.reply({ text: "Late", held: true });
   await askByFinger();
   await doubao.message(1);
