@@ -1,10 +1,11 @@
 import type { AiPlacementResult, AiReply, ReplyImage } from "../../../../shared/ai.ts";
 import { formatBoardText, removeInsertedImageLinks } from "../../../../shared/boardText/index.ts";
 import { maxReplyImages } from "../../../../shared/chatScripts.ts";
+import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
-import { pngFromUpload, rawBase64 } from "../../document/png.ts";
+import { rawBase64 } from "../../document/png.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { replyLayout } from "./layout.ts";
@@ -30,7 +31,7 @@ const longestText = 20_000;
 const nextZ = ({ texts, images }: BoardPage) => zAbove([...texts, ...images]);
 
 async function decode({ data, addresses }: ReplyImage) {
-  const png = await pngFromUpload(rawBase64(data));
+  const png = await convertPicture(rawBase64(data));
   return png ? [{ ...png, addresses }] : [];
 }
 

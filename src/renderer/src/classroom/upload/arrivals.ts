@@ -1,12 +1,18 @@
 import { createJobQueue } from "../../../../shared/jobQueue.ts";
 import { maxTextLength } from "../../../../shared/phone.ts";
+import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
-import { convertPicture } from "./convertPicture.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
+
+/**
+ * More than a picture of half a 4K screen each way can show. At full size a phone's photo is 15 MB and more of the
+ * board's text, and a text of over 512 MB can be neither saved nor read again.
+ */
+const maxPixels = 3_000_000;
 
 export interface ArrivalsHost {
   doc: BoardDocument;
@@ -54,7 +60,7 @@ export function createArrivals(host: ArrivalsHost) {
   }
 
   async function insertImage(base64: string): Promise<void> {
-    const png = await convertPicture(base64);
+    const png = await convertPicture(base64, maxPixels);
     const area = viewArea(host.board);
     if (!png || !area) return;
     const scale = Math.min(1, (0.5 * area.width) / png.width, (0.5 * area.height) / png.height);

@@ -1,4 +1,4 @@
-import { pngFromUpload } from "../../document/png.ts";
+import { pngFromUpload } from "./png.ts";
 
 self.onmessage = async ({ data }: MessageEvent<Parameters<typeof pngFromUpload>>) =>
   self.postMessage(await pngFromUpload(...data));
