@@ -42,6 +42,9 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     applyDockIcon: () => applyDockIcon(edition),
     hideAi: () => onDesktop(true),
     resumeAi: () => onDesktop(false),
+    onAway(away) {
+      if (window) push(window, channels.onDesktop, away);
+    },
     onReturned() {
       if (window) push(window, channels.onDesktopReturned);
     },
@@ -100,8 +103,6 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     opened.on("unmaximize", desktop.cover);
     // On Windows this comes while the window is still on its way.
     opened.on("leave-full-screen", () => setImmediate(desktop.leftFullScreen));
-    opened.on("minimize", () => push(opened, channels.onDesktop, true));
-    opened.on("restore", () => push(opened, channels.onDesktop, false));
     opened.on("minimize", desktop.minimized);
     opened.on("restore", desktop.restored);
     opened.once("ready-to-show", () => {

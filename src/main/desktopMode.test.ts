@@ -15,7 +15,7 @@ function start(platform: NodeJS.Platform) {
   let minimized = false;
   let fullScreen = true;
   let bounds = display;
-  const state = { quitting: false, grows: true, opacity: 1 };
+  const state = { quitting: false, grows: true, opacity: 1, away: false };
   const later = (event: () => void) => setTimeout(event, 5);
   const setFullScreen = (on: boolean) => {
     if (fullScreen === on) return;
@@ -54,6 +54,9 @@ function start(platform: NodeJS.Platform) {
     applyDockIcon: vi.fn(),
     hideAi: vi.fn(),
     resumeAi: vi.fn(),
+    onAway(away: boolean) {
+      state.away = away;
+    },
     onReturned: vi.fn(),
   };
   const mode = createDesktopMode(host);
@@ -100,6 +103,29 @@ test.each(["linux", "win32"] as const)("%s: a wish to leave ends even a half-don
   expect(window.isMinimized()).toBe(false);
   expect(window.isFullScreen()).toBe(true);
   expect(host.onReturned).toHaveBeenCalledOnce();
+});
+
+test.each(["linux", "win32"] as const)("%s: the board is away before its window is down", (platform) => {
+  const { mode, window, state } = start(platform);
+  window.minimize.mockImplementationOnce(() => setTimeout(window.minimize, 300));
+  mode.showDesktop();
+  expect(state.away).toBe(true);
+
+  // Called back on its way, the window goes down and up again by itself.
+  mode.requestLeaveDesktop();
+  for (let ms = 0; ms < 2000; ms += 1) {
+    expect(state.away, `after ${ms} ms`).toBe(false);
+    vi.advanceTimersByTime(1);
+  }
+
+  for (const [bySystem, away] of [
+    [window.minimize, true],
+    [window.restore, false],
+  ] as const) {
+    bySystem();
+    vi.advanceTimersByTime(10);
+    expect(state.away).toBe(away);
+  }
 });
 
 test("a restore that comes while the window still goes down is undone, except on Linux", () => {

@@ -13,6 +13,8 @@ interface DesktopModeHost {
   applyDockIcon(): void;
   hideAi(): void;
   resumeAi(): void;
+  /** Nobody sees the board from the moment it begins to step aside, or the system puts it away, until it comes back. */
+  onAway(away: boolean): void;
   /** The board covers its display again, or has had its time to; answers every wish to leave the desktop. */
   onReturned(): void;
 }
@@ -92,6 +94,7 @@ export function createDesktopMode(host: DesktopModeHost) {
 
   function returnToBoard(window: DesktopWindow): void {
     place = "board";
+    host.onAway(false);
     const finish = () => {
       host.resumeAi();
       reportReturn();
@@ -106,6 +109,7 @@ export function createDesktopMode(host: DesktopModeHost) {
   function stepAside(window: DesktopWindow): void {
     place = "down";
     leftAt = Number.NEGATIVE_INFINITY;
+    host.onAway(true);
     host.hideAi();
     reveal.cancel();
     if (linux) window.setOpacity(0);
@@ -159,6 +163,7 @@ export function createDesktopMode(host: DesktopModeHost) {
       if (!window) return;
       if (place === "board") {
         if (performance.now() - leftAt < leaveMs) window.restore();
+        else host.onAway(true);
         return;
       }
       clearTimeout(settling);
