@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { PagePreview } from "../../src/renderer/src/classroom/pagePreview/pagePreview.ts";
 import type { BoardDocument } from "../../src/renderer/src/document/document.ts";
+import { stopClock } from "../support/clock.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 
 interface Preview {
@@ -27,6 +28,8 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   await source.page.goto(`${source.origin}/empty`);
+  // Or a busy machine would spread the thumbnails over any number of frames.
+  await stopClock(source.page);
   await source.page.evaluate(async () => {
     await load("/src/ui/theme.css");
     const { createPage } =

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Tool } from "../../src/renderer/src/classroom/commands.ts";
 import type { BoardSettings } from "../../src/renderer/src/classroom/settings.ts";
 import type { Stroke } from "../../src/renderer/src/document/document.ts";
+import { stopClock } from "../support/clock.ts";
 import { type Hands, useHands } from "../support/hands.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 import { inkAt, type ShownSurface, showSurface, undoAll } from "../support/surface.ts";
@@ -115,8 +116,11 @@ describe("writing", () => {
     await page.mouse.move(200, 100, { steps: 5 });
     expect([await inkAt(page, 150, 100), await inkAt(page, 200, 100)]).toEqual([true, true]);
     await page.mouse.up();
-    await page.waitForTimeout(900);
-    expect(await inkAt(page, 150, 100)).toBe(false);
+    const fades = await page.evaluate(() =>
+      document.getAnimations().map(({ effect }) => Number(effect!.getComputedTiming().endTime)),
+    );
+    expect(Math.max(...fades)).toBeLessThan(900);
+    await expect.poll(() => inkAt(page, 150, 100)).toBe(false);
     expect(await strokes()).toEqual([]);
     expect(await undoAll(board)).toBe(0);
   });
@@ -159,6 +163,7 @@ describe("erasing", () => {
   });
 
   it("begins with a palm, swallows other touches meanwhile and goes on for a moment", async () => {
+    const clock = await stopClock(page);
     await use("pen");
     await fingers("Start", [1, 200, 100, 60]);
     await fingers("Start", [1, 200, 100, 60], [2, 400, 300]);
@@ -166,9 +171,11 @@ describe("erasing", () => {
     await fingers("End", [2, 450, 300]);
     await fingers("End");
     expect(await strokes()).toHaveLength(2);
+    await clock.pass(150);
     await hands.touch([[500, 100]]);
-    expect(await strokes()).toHaveLength(3);
-    await page.waitForTimeout(250);
+    // Three parts of the line; a dot would be a third stroke too.
+    expect((await strokes()).map(({ points }) => points.length > 1)).toEqual([true, true, true]);
+    await clock.pass(250);
     await hands.touch([[500, 300]]);
     expect((await strokes()).at(-1)!.points).toHaveLength(1);
   });

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
+import { stopClock } from "../support/clock.ts";
 import { along, type Hands, type Place, useHands } from "../support/hands.ts";
 import { startProgram } from "../support/program.ts";
 
@@ -120,11 +121,19 @@ test("the curtain hides, the magnifier enlarges and the timer counts down aloud"
   await step("minute10", "-").click();
   await step("second1", "+").click({ clickCount: 7 });
   expect(await shown()).toBe("000007");
+  // A second that the page sleeps through has no beep.
+  const clock = await stopClock(page);
   await timer.locator("[data-action=start]").click();
   await hands.press("desktop");
   await expect.poll(() => program.state(page)).toBe("minimized");
-  await expect.poll(() => timer.getAttribute("class"), { timeout: 20_000 }).toContain("finished");
-  await expect.poll(() => tones.jsonValue()).toEqual([40, 880, 880, 880, 880, 880, 523, 784]);
+  for (const second of [[40], [880], [880], [880], [880], [880], [523, 784]]) {
+    const before = await tones.jsonValue();
+    await clock.pass(1000);
+    await expect.poll(() => tones.jsonValue()).toEqual([...before, ...second]);
+  }
+  await clock.pass(1000);
+  await expect.poll(() => timer.getAttribute("class")).toContain("finished");
+  expect(await tones.jsonValue()).toEqual([40, 880, 880, 880, 880, 880, 523, 784]);
 }, 150_000);
 
 test("the second board keeps its pages through undo, a file and a restart", async () => {
@@ -134,6 +143,8 @@ test("the second board keeps its pages through undo, a file and a restart", asyn
   const act = (action: string) => panel().locator(`[data-action=${action}]`).click();
   const inked = (...place: Place) => isInked(panel().locator("canvas.dry"), place);
   async function expectBothPages(): Promise<void> {
+    // The document comes a while after the answer, and closes the second board.
+    await expect.poll(hands.counter).toBe("1 / 2");
     await use(hands, "subBoard");
     expect(await panel().locator(".sub-board-counter").innerText()).toBe("2 / 2");
     expect([await inked(100, 100), await inked(100, 200)]).toEqual([false, true]);
@@ -183,15 +194,19 @@ test("the second board keeps its pages through undo, a file and a restart", asyn
   expect(await hands.ink(200, 60)).toBeUndefined();
 
   const file = join(program.folders.documents, "lesson.quillet");
-  for (const [command, answer] of [
-    ["save", 0],
-    ["open", 1],
-  ] as const) {
+  async function withFile(command: string, answer: number): Promise<void> {
     program.choose(file);
     await hands.press("menu");
     await hands.press(command);
     await hands.answer(answer);
   }
+  // The first board stays empty; its counter tells when the stored document shows.
+  await hands.press("newPage");
+  await withFile("save", 0);
+  // Saving ends with a word to the host, which answers in order; until then no file can be opened.
+  await hands.page.evaluate(() => window.api?.loadConfig());
+  await hands.press("newPage");
+  await withFile("open", 1);
   await expectBothPages();
   expect(await panel().locator("[data-action=undo]").isDisabled()).toBe(true);
 

@@ -312,14 +312,17 @@ describe("the floating tool menu", () => {
   it("goes with its petals, and stays when it is called back meanwhile", async () => {
     await bar.evaluate(({ bloom }) => bloom.setOpen(true, true));
     await settled();
-    await bar.evaluate(({ bloom }) => bloom.setOpen(false, true));
-    await page.waitForTimeout(100);
-    await bar.evaluate(({ bloom }) => bloom.setOpen(true, true));
+    await bar.evaluate(({ bloom }) => {
+      bloom.setOpen(false, true);
+      for (const leaving of document.getAnimations()) leaving.currentTime = 100;
+      bloom.setOpen(true, true);
+    });
+    // Past the time at which it would have gone.
     await page.waitForTimeout(700);
+    await settled();
     expect((await petals()).every(({ shown }) => shown)).toBe(true);
     await bar.evaluate(({ bloom }) => bloom.setOpen(false, true));
-    await page.waitForTimeout(700);
-    expect(await shows("#bloom")).toBe(false);
+    await expect.poll(() => shows("#bloom")).toBe(false);
     await press("undo");
     expect(await ran()).toBe("undo");
   });

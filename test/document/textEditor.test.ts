@@ -1,6 +1,7 @@
 import type { CDPSession, JSHandle, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { PageText } from "../../src/renderer/src/document/document.ts";
+import { stopClock } from "../support/clock.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 import { type ShownSurface, showSurface } from "../support/surface.ts";
 
@@ -189,11 +190,12 @@ describe("text editor", () => {
       panel.style.cssText = "position: fixed; top: 490px; left: 90px";
       document.body.append(panel);
     });
+    const clock = await stopClock(page);
     await edit(lesson);
+    await clock.pass(350);
     await page.mouse.click(100, 500);
-    await page.waitForTimeout(50);
-    expect(await field().evaluate((element) => element === document.activeElement)).toBe(true);
-    await page.waitForTimeout(400);
+    await expect.poll(() => field().evaluate((element) => element === document.activeElement)).toBe(true);
+    await clock.pass(100);
     await page.mouse.click(100, 500);
     expect(await field().isVisible()).toBe(false);
   });

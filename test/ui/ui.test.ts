@@ -253,7 +253,8 @@ it("flies a page into its place once, and only the last of two", async () => {
     collect.fly(picture, page, { ...place, h: 1 }, () => log.push("nowhere", shows()));
     collect.fly(picture, page, place, () => log.push("first"));
     await new Promise((done) => {
-      setTimeout(() => collect.fly(picture, page, place, () => done(log.push("second", shows()))), 100);
+      // The first one has just painted its first frame.
+      requestAnimationFrame(() => collect.fly(picture, page, place, () => done(log.push("second", shows()))));
     });
     collect.cancel();
     return [...log, shows()];
