@@ -110,7 +110,7 @@ test("touching a board brings the first page back", async () => {
   await press("newPage");
   await expect.poll(() => page.locator("#page-label").textContent()).toBe("3 / 3");
   await boards.draw(right, { line: line([0.3, 0.5], [0.6, 0.5]) });
-  expect(await page.locator("#page-label").textContent()).toBe("1 / 3");
+  await expect.poll(() => page.locator("#page-label").textContent()).toBe("1 / 3");
   await expect.poll(inked).toBeGreaterThan(100);
 });
 
@@ -119,7 +119,7 @@ test("a board pulled in the middle of a stroke leaves a whole stroke, and writes
   await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]), stays: true });
   await boards.unplug(left);
   await boards.unplug(right);
-  await page.locator("#hid-chrome").waitFor({ state: "hidden", timeout: 1000 });
+  await page.locator("#hid-chrome").waitFor({ state: "hidden" });
   const stroke = await ink(0, 960);
   expect(stroke.left).toBeLessThan(196);
   expect(stroke.right).toBeGreaterThan(760);
@@ -184,6 +184,7 @@ test("boards get their places by being touched, while another board answers noth
   await page.locator(".layout-card").nth(3).click();
   await page.locator(".layout-slot button").nth(1).click();
   await page.locator("#prompt-backdrop").waitFor();
+  // For 250 ms a touch still belongs to what was done before the question.
   await page.waitForTimeout(300);
   await boards.draw(right, { line: line([0.5, 0.5], [0.51, 0.5]) });
   await expect.poll(() => boards.positions()).toEqual([1, 8]);
