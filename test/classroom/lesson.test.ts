@@ -1,13 +1,8 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { type Hands, useHands } from "../support/hands.ts";
+import { useHands } from "../support/hands.ts";
 import { startProgram } from "../support/program.ts";
-
-async function exit({ press }: Hands): Promise<void> {
-  await press("menu");
-  await press("exit");
-}
 
 test("the lesson is offered the next day, until somebody declines it", async () => {
   const first = await startProgram();
@@ -17,7 +12,7 @@ test("the lesson is offered the next day, until somebody declines it", async () 
   await today.press("newPage");
   await today.mouse([300, 500], [500, 400], [700, 500]);
   const written = await today.picture();
-  await exit(today);
+  await today.exit();
   expect(await first.exited).toBe(0);
 
   const second = await first.startAgain();
@@ -25,13 +20,13 @@ test("the lesson is offered the next day, until somebody declines it", async () 
   await tomorrow.answer(0);
   await expect.poll(tomorrow.counter).toBe("2 / 2");
   expect(await tomorrow.picture()).toBe(written);
-  await exit(tomorrow);
+  await tomorrow.exit();
   await second.exited;
 
   const third = await second.startAgain();
   const later = await useHands(await third.board());
   await later.answer(1);
-  await exit(later);
+  await later.exit();
   await third.exited;
   // Without it the next start has nothing to ask about.
   expect(existsSync(join(third.folders.userData, "classroom-session.json"))).toBe(false);

@@ -39,6 +39,7 @@ test("a lesson is saved, and none is lost over another file", async () => {
   program.choose();
   await hands.answer(save);
   await expect.poll(() => program.questions.length).toBe(5);
+  await hands.hostAnswered();
   expect(await hands.picture()).toBe(changed);
   expect(await hands.counter()).toBe("3 / 3");
 

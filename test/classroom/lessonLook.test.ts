@@ -7,17 +7,6 @@ import { startProgram } from "../support/program.ts";
 const ground = ({ page }: Hands) =>
   page.locator("canvas#bg").evaluate((layer) => (layer as HTMLCanvasElement).toDataURL());
 
-/** A busy machine may be too slow for the first try. */
-async function doubleTap(hands: Hands, place: Place): Promise<void> {
-  const field = hands.page.locator("#page-text-edit");
-  async function isOpenAfterTwoTaps(): Promise<boolean> {
-    await hands.touch([place]);
-    await hands.touch([place]);
-    return field.isVisible();
-  }
-  await expect.poll(isOpenAfterTwoTaps, { interval: 700, timeout: 10_000 }).toBe(true);
-}
-
 test("the chosen background and typed texts are there the next day", async () => {
   let program = await startProgram();
   let hands = await useHands(await program.board());
@@ -32,7 +21,8 @@ test("the chosen background and typed texts are there the next day", async () =>
   expect(height).toBeGreaterThan(150);
   await hands.touch(elsewhere);
   const typed = await hands.picture();
-  await doubleTap(hands, [960, 540]);
+  await hands.doubleTap([960, 540]);
+  await field().waitFor();
   expect(await field().inputValue()).toBe(words);
   await hands.page.keyboard.type(" No");
   await hands.page.keyboard.press("Escape");
@@ -54,22 +44,25 @@ test("the chosen background and typed texts are there the next day", async () =>
   expect(await ground(hands)).toBe(green);
   await chooseDotsOnWhite("dialog.ok");
   const white = await ground(hands);
-  await hands.press("menu");
-  await hands.press("exit");
+  await hands.exit();
   await program.exited;
   const session = join(program.folders.userData, "classroom-session.json");
   writeFileSync(session, readFileSync(session, "utf8").replace('AngleDegrees\\":0', 'AngleDegrees\\":90'));
   program = await program.startAgain();
   hands = await useHands(await program.board());
   expect(await ground(hands)).toBe(white);
+  const empty = await hands.picture();
   await hands.answer(0);
+  await expect.poll(hands.picture).not.toBe(empty);
   await hands.press("select");
   // Only the turned text reaches up there.
-  await doubleTap(hands, [960, 340]);
+  await hands.doubleTap([960, 340]);
+  await field().waitFor();
   await hands.page.keyboard.type(" Yes");
   const turned = await hands.picture();
   await hands.touch(elsewhere);
   expect(await hands.picture()).not.toBe(turned);
-  await doubleTap(hands, [960, 340]);
+  await hands.doubleTap([960, 340]);
+  await field().waitFor();
   expect(await field().inputValue()).toBe(`${words} Yes`);
 });

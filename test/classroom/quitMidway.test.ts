@@ -57,7 +57,8 @@ test("the system ends the program in the middle of its long jobs, and the work c
   await expect.poll(hands.counter, slowly).not.toBe("1 / 1");
   await started.boards.press(0, shareKey);
   void program.quit();
-  await hands.page.locator("[data-choice=ok]").click(slowly);
+  await hands.page.locator("[data-choice=ok]").waitFor(slowly);
+  await hands.answer(0);
   await comeBack();
   const recordings = join(desktop, "UserFile");
   expect(readdirSync(recordings).map((name) => statSync(join(recordings, name)).size > 0)).toEqual([true]);

@@ -109,12 +109,10 @@ test("recordings grow while they run and play afterwards, also after a full disk
   await expect.poll(listening).toBe(0);
   await expectGrowing(last);
   await expectGrowing(last);
-  await hands.press("menu");
-  await hands.press("exit");
+  await hands.exit();
   await expectMessage("message.record_complete", last);
   expect((await play(last)).seconds).toBeGreaterThan(0.5);
-  // The page may be gone before it has confirmed the click.
-  await hands.answer(0).catch(() => {});
+  await hands.answer(0);
   expect(await program.exited).toBe(0);
   expect(program.output()).not.toContain("[recording]");
 }, 180_000);

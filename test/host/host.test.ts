@@ -9,7 +9,8 @@ const configFile = ({ userData }: Folders) => join(userData, "config.json");
 const storedConfig = (folders: Folders) => JSON.parse(readFileSync(configFile(folders), "utf8"));
 
 test("the splash shows for its time, then the board covers its display", async () => {
-  const program = await startProgram({ fullSplash: true });
+  const [holdMs, fadeMs] = [2000, 1000];
+  const program = await startProgram({ fullSplash: true, heldTimers: [holdMs, fadeMs] });
   const splash = await program.splash();
   expect(new URL(splash.url()).search).toMatch(/^\?lang=zh&v=[\d.]+&shell=\w+$/);
   await expect.poll(() => splash.evaluate(() => document.visibilityState)).toBe("visible");
@@ -21,8 +22,10 @@ test("the splash shows for its time, then the board covers its display", async (
     const note = () => console.log(documentElement.className, performance.now());
     new MutationObserver(note).observe(documentElement, { attributes: true });
   });
+  await program.timers(holdMs).release();
   const shownFor = (await fading).text().split(" ").at(-1);
   expect(Number(shownFor)).toBeGreaterThan(2000);
+  await program.timers(fadeMs).release();
   await closed;
   const board = await program.board();
   expect(await board.evaluate(() => [innerWidth, innerHeight])).toEqual([1920, 1080]);
@@ -106,6 +109,16 @@ describe("with a running board", () => {
   });
   afterAll(() => program.stop());
 
+  /** The board goes to the desktop; it settles there only once the answer is released. */
+  async function stepAside() {
+    const settling = program.timers(400);
+    await settling.hold();
+    await board.evaluate(() => window.api?.showDesktop());
+    await expect.poll(settling.due).toBe(1);
+    expect(await program.state(board)).toBe("minimized");
+    return settling;
+  }
+
   test("pages write only to a file that a person has just chosen", async () => {
     const path = join(program.folders.documents, "lesson.quillet");
     writeFileSync(path, "old");
@@ -149,11 +162,13 @@ describe("with a running board", () => {
     const showDesktop = () => board.evaluate(() => window.api?.showDesktop());
     const state = () => program.state(board);
 
+    // A second press before the board has settled down there is a slip.
+    const settling = await stepAside();
     await showDesktop();
-    await expect.poll(state).toBe("minimized");
-    await showDesktop();
+    await board.evaluate(() => window.api?.loadConfig());
     await wait(500);
     expect(await state()).toBe("minimized");
+    await settling.release();
 
     const leftAt = performance.now();
     await showDesktop();
@@ -168,9 +183,7 @@ describe("with a running board", () => {
   });
 
   test("a second start brings the first one's board back", async () => {
-    await board.evaluate(() => window.api?.showDesktop());
-    await expect.poll(() => program.state(board)).toBe("minimized");
-    await wait(500);
+    await (await stepAside()).release();
     expect(await program.startSecond()).toBe(0);
     await expect.poll(() => program.state(board)).toBe("fullscreen");
   });
@@ -184,6 +197,6 @@ describe("with a running board", () => {
       const { result } = await session.send("Runtime.evaluate", { expression, awaitPromise: true });
       return result.value;
     };
-    await expect.poll(language, { timeout: 5000 }).toBe("zh");
+    await expect.poll(language).toBe("zh");
   });
 });

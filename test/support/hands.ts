@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 
 export type Place = readonly [x: number, y: number];
 
@@ -32,6 +32,23 @@ export async function useHands(page: Page) {
       pointerType: "pen",
     });
 
+  const button = (command: string) =>
+    page.locator(`[data-command=${command}]:not([inert] *):visible`).first();
+
+  /** The page has the host's word on a question or dialog that has just closed: who asks later is answered later. */
+  const hostAnswered = () => page.evaluate(() => window.api?.sessionExists());
+
+  /** The page may be gone before it has confirmed a click that ends the program. */
+  async function clickLast(target: Locator, then?: () => Promise<unknown>): Promise<void> {
+    await target.waitFor();
+    try {
+      await target.click();
+      await then?.();
+    } catch (error) {
+      if (!String(error).includes("has been closed")) throw error;
+    }
+  }
+
   return {
     page,
 
@@ -60,14 +77,32 @@ export async function useHands(page: Page) {
       await devices.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
     },
 
-    /** Presses the visible button of a command. */
-    press: (command: string) =>
-      page.locator(`[data-command=${command}]:not([inert] *):visible`).first().click(),
-
-    /** Answers the question on the screen with its button of that number. */
-    async answer(choice: number): Promise<void> {
-      await page.locator("#prompt-backdrop button").nth(choice).click();
+    /** The taps bear their times, so they belong together however late they arrive. */
+    async doubleTap([x, y]: Place): Promise<void> {
+      const began = Date.now() / 1000;
+      for (const [index, type] of (["touchStart", "touchEnd", "touchStart", "touchEnd"] as const).entries()) {
+        const touchPoints = type === "touchStart" ? [{ x, y }] : [];
+        await devices.send("Input.dispatchTouchEvent", {
+          type,
+          touchPoints,
+          timestamp: began + index * 0.06,
+        });
+      }
     },
+
+    /** Presses the visible button of a command. */
+    press: (command: string) => button(command).click(),
+
+    /** Ends the program by its menu. */
+    async exit(): Promise<void> {
+      await button("menu").click();
+      await clickLast(button("exit"));
+    },
+
+    /** Answers the question on the screen with its button of that number, until the page has taken the answer. */
+    answer: (choice: number) => clickLast(page.locator("#prompt-backdrop button").nth(choice), hostAnswered),
+
+    hostAnswered,
 
     counter: () => page.locator("#page-label").innerText(),
 

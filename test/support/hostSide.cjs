@@ -6,8 +6,32 @@ const setTimer = globalThis.setTimeout;
 const steady = (ms) => ms;
 const paces = { yes: (ms) => (ms >= 400 ? ms / 10 : ms), no: (ms) => (ms >= 8000 ? ms * 10 : ms) };
 let pace = paces[process.env.TEST_HURRY] ?? steady;
-globalThis.setTimeout = Object.assign((run, ms, ...args) => setTimer(run, pace(ms), ...args), setTimer);
+
+// By their length in ms, the timers that wait for the test when their time has come.
+const held = new Map(JSON.parse(process.env.TEST_HELD_TIMERS ?? "[]").map((ms) => [ms, []]));
+const timers = {
+  hold: (ms) => void held.set(ms, []),
+  due: (ms) => held.get(ms).length,
+  release(ms) {
+    const due = held.get(ms);
+    held.delete(ms);
+    for (const run of due) run();
+  },
+};
+function unlessHeld(run, ms) {
+  if (!held.has(ms)) return run;
+  return (...args) => (held.has(ms) ? held.get(ms).push(() => run(...args)) : run(...args));
+}
+
+globalThis.setTimeout = Object.assign(
+  (run, ms, ...args) => setTimer(unlessHeld(run, ms), pace(ms), ...args),
+  setTimer,
+);
 process.on("message", (message) => {
+  if (message.control === "timers") {
+    const [step, ms] = message.args;
+    process.send({ answered: message.id, result: timers[step](ms) });
+  }
   if (message.clock === "steady") pace = steady;
   if (message.signal) process.emit(message.signal);
 });

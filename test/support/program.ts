@@ -46,6 +46,8 @@ export interface ProgramOptions {
   prepare?(folders: Folders): void | Promise<void>;
   /** Shows the splash for its real 3 s instead of a tenth of it. */
   fullSplash?: boolean;
+  /** Lengths in ms of the host's timers that are held from the start; see `timers` in shell.ts. */
+  heldTimers?: number[];
 }
 
 export interface Folders {
@@ -125,6 +127,7 @@ function shellOptions(options: ProgramOptions, { home, userData }: Folders): She
       TMPDIR: home,
       XDG_CONFIG_HOME: join(home, ".config"),
       TEST_HURRY: fullSplash ? "no" : "yes",
+      TEST_HELD_TIMERS: JSON.stringify(options.heldTimers ?? []),
       ...env,
     },
   };

@@ -212,6 +212,14 @@ export async function startShell(options: ShellOptions) {
             call(control, args),
       }),
 
+    /** Holds the host's timers of one length back when their time has come, so that a short state lasts. */
+    timers: (ms: number) => ({
+      hold: () => call("timers", ["hold", ms]),
+      /** How many wait. */
+      due: () => call("timers", ["due", ms]),
+      release: () => call("timers", ["release", ms]),
+    }),
+
     /** Ends the program as the system does when the person logs out. */
     async quit(): Promise<void> {
       // On Windows every signal kills at once.
@@ -223,7 +231,11 @@ export async function startShell(options: ShellOptions) {
     async kill(): Promise<void> {
       if (host.exitCode === null && host.signalCode === null) {
         host.kill("SIGKILL");
-        for (const { type, id } of processInfo) if (type === "browser") process.kill(id, "SIGKILL");
+        try {
+          for (const { type, id } of processInfo) if (type === "browser") process.kill(id, "SIGKILL");
+        } catch {
+          // Chromium has seen the host go, and has ended by itself.
+        }
       }
       await exited;
       await browser.close();
