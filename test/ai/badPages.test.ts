@@ -31,8 +31,10 @@ async function start() {
 test("a page that hangs or dies is reported and replaced, and a quit doesn't wait for a question", async () => {
   const { program, api, sites, choose, ask, hint, press } = await start();
   const { doubao, plain } = sites;
-  await doubao.hang();
+  // The page hangs only once it is loaded and shown, or the host would notice before the question and replace it.
+  await doubao.run(() => document.title);
   await api.aiOpen(barCopy);
+  await doubao.hang();
   const since = performance.now();
   expect(await ask("First")).toBe(false);
   expect(performance.now() - since).toBeLessThan(15_000);

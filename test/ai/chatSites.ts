@@ -135,6 +135,8 @@ function createSite(name: SiteName, port: number) {
       response.writeHead(404).end();
     } else {
       const { cookie = "", "user-agent": userAgent = "" } = request.headers;
+      // The page before this one may hang, and keep its connection until its process has ended.
+      orders = undefined;
       visits.push({ path: pathname, signedIn: cookie.includes("session="), userAgent });
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
       response.end(

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { en } from "../../src/renderer/strings/en.ts";
 import { startWithBoards } from "../boards/program.ts";
 import { useHands } from "../support/hands.ts";
-import { chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
+import { barCopy, chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
 import { type ChatSite, startChatSites } from "./chatSites.ts";
 
 const prompt = `${en["ai_answer.solve_prompt"]}\n${en["ai_answer.web_board_prompt_suffix"]}`;
@@ -45,7 +45,7 @@ async function expectQuestion(site: ChatSite, pixels: Buffer, scale: number): Pr
 const solve = (board: Page) => board.getByRole("button", { name: "Solve", exact: true });
 
 test("each kind of page gets one message with the prompt and exactly the boxed region", async () => {
-  const { board, sites, choose } = await startWithChat();
+  const { board, api, sites, choose } = await startWithChat();
   const pixels = await writeFormula(board, 1);
   const hands = await useHands(board);
   for (const name of siteNames) {
@@ -58,6 +58,8 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     await solve(board).click();
     await expectQuestion(sites[name], pixels, 1);
     await sites[name].idle();
+    // Takes its turn after the question: another model would give that up until the host has heard of the send.
+    await api.aiOpen(barCopy);
   }
   expect(siteNames.map((name) => sites[name].received.length)).toEqual([1, 1, 1]);
 }, 360_000);
