@@ -143,7 +143,11 @@ function watchPages(browser: ProtocolConnection) {
 /** A window of an application begins with a page of its own, which would push aside what is loaded too early. */
 async function loadFirstPage({ send, on }: ProtocolSession): Promise<void> {
   const loaded = new Promise<void>((resolve) => on("Page.loadEventFired", () => resolve()));
-  await Promise.all([send("Page.enable"), send("Runtime.runIfWaitingForDebugger"), loaded]);
+  await Promise.all([send("Page.enable"), send("Runtime.runIfWaitingForDebugger")]);
+  // It may have loaded before anybody listened. The question fails where the page arrives over it.
+  const expression = "location.protocol === 'data:' && document.readyState === 'complete'";
+  const answer = await send("Runtime.evaluate", { expression }).catch(() => undefined);
+  if (!answer?.result.value) await loaded;
 }
 
 /** Pages here are in Chinese or English as their readers want it. */
