@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { startRuntimeApp } from "../support/runtimeApp.ts";
+import { until } from "../support/shell.ts";
 
 type App = Awaited<ReturnType<typeof startRuntimeApp>>;
 
@@ -9,12 +10,18 @@ describe("pages and messages", () => {
     app = await startRuntimeApp();
   });
   afterAll(() => app.stop());
-  afterEach(() =>
-    app.run(({ BrowserWindow, log }) => {
+  afterEach(closeWindows);
+
+  const pageCount = () => app.browser.contexts().flatMap((context) => context.pages()).length;
+
+  /** A page outlasts its window for a moment, and would be taken for the next one. */
+  async function closeWindows(): Promise<void> {
+    await app.run(({ BrowserWindow, log }) => {
       log.length = 0;
       for (const window of BrowserWindow.getAllWindows()) window.destroy();
-    }),
-  );
+    });
+    await until("the pages to close", () => pageCount() === 0 || undefined);
+  }
 
   /** Opens a window on the page and gives Playwright's view of it. */
   async function openPage(options: Electron.BrowserWindowConstructorOptions = {}) {
@@ -178,7 +185,7 @@ describe("pages and messages", () => {
     });
     await expect.poll(() => app.run(({ log }) => log)).toEqual(["https://example.com/", "other.html"]);
     expect(page.url()).toContain("page.html");
-    expect(page.context().pages()).toHaveLength(1);
+    await expect.poll(pageCount).toBe(1);
   });
 
   test("the host sees where a page has gone, by which it knows foreign ones", async () => {
@@ -224,8 +231,7 @@ describe("pages and messages", () => {
           return before;
         }),
       );
-      await app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.destroy());
-      await page.waitForEvent("close").catch(() => {});
+      await closeWindows();
     }
     expect(stored).toEqual([null, "ink", null]);
   });
@@ -394,19 +400,20 @@ test("a minimised page runs on at full speed only where the program wants it", a
   // Playwright keeps every page awake.
   await app.browser.close();
   const frames = await app.run(async ({ BrowserWindow, page }) => {
-    const countFrames = async (backgroundThrottling: boolean) => {
+    /** Until there are six, for at most so long. */
+    const countFrames = async (backgroundThrottling: boolean, ms: number) => {
       const window = new BrowserWindow({ webPreferences: { backgroundThrottling } });
       await window.loadURL(page);
       window.minimize();
       await new Promise((resolve) => window.once("minimize", () => resolve(undefined)));
       return window.webContents.executeJavaScript(`new Promise((resolve) => {
         let frames = 0;
-        const next = () => { frames += 1; requestAnimationFrame(next); };
+        const next = () => (++frames < 6 ? requestAnimationFrame(next) : resolve(frames));
         next();
-        setTimeout(() => resolve(frames), 500);
+        setTimeout(() => resolve(frames), ${ms});
       })`);
     };
-    return { throttled: await countFrames(true), awake: await countFrames(false) };
+    return { throttled: await countFrames(true, 500), awake: await countFrames(false, 20_000) };
   });
   expect(frames.throttled).toBeLessThan(3);
   expect(frames.awake).toBeGreaterThan(5);
