@@ -8,7 +8,15 @@ export default defineConfig({
     projects: [
       {
         plugins: [bundledText()],
-        test: { name: "unit", include: ["src/**/*.test.ts"], environment: "node" },
+        test: {
+          name: "unit",
+          include: ["src/**/*.test.ts"],
+          environment: "node",
+          // A busy machine stretches a test of a moment to seconds.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+          expect: { poll: { timeout: 20_000 } },
+        },
       },
       {
         plugins: [bundledText()],

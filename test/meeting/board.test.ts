@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { stopClock } from "../support/clock.ts";
 import { keys, line, type Meeting, type Place, sizes, startMeeting } from "./meeting.ts";
 
 // One meeting from its beginning; each test goes on where the last one ended.
@@ -79,6 +80,8 @@ test("New Page flies into the panel, a pen brings the live page, a swipe turns b
   expect(await area(0, 0, 1300)).toBe(0);
   expect(await page.isVisible("#thumbs")).toBe(false);
 
+  // From here on no stall makes a swipe stale, and a page that is turned to is painted at once.
+  await stopClock(page);
   await meeting.swipe(0, [0.5, 0.7], [0.5, 0.3]);
   await shows("History page [1/2]");
   await expect.poll(area).toBe(first);

@@ -5,6 +5,7 @@ import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
 import { type Phone, type Phones, scan, sideways, startPhones } from "../phones/phone.ts";
 import { type Relay, startRelay } from "../phones/relay.ts";
 import { isDead } from "../phones/wire.ts";
+import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
 import { joinMeeting, keys, type Meeting, type Place, startMeeting } from "./meeting.ts";
 
@@ -270,6 +271,8 @@ test.runIf(primaryLanIpv4())(
     await page.getByText("LAN service").click();
     await page.getByRole("button", { name: "OK" }).click();
     await gone("sheet");
+    // Or the page that is turned to may be painted over some frames.
+    await stopClock(page);
     await boards.press(0, keys.prev);
     await expect.poll(meeting.status).toContain("[1/2]");
     const before = await meeting.ink();
@@ -280,11 +283,15 @@ test.runIf(primaryLanIpv4())(
     await page.getByText("1 person is watching").waitFor();
     await meeting.press("sign");
     const link = await scan(part("sign-qr-code"));
+    const shrunk = ["3-4", "4-6", "7-7"];
+    const seen = () => seenOn(viewer);
+    await expect.poll(seen).toEqual(shrunk);
     await boards.press(0, keys.next);
     await gone("sign-qr");
+    await expect.poll(seen).not.toEqual(shrunk);
     await boards.press(0, keys.prev);
     expect(await scan(part("sign-qr-code"))).toBe(link);
-    await expect.poll(() => seenOn(viewer)).toEqual(["3-4", "4-6", "7-7"]);
+    await expect.poll(seen).toEqual(shrunk);
     const unsigned = await viewer.drawing();
     const signer = await signs(link);
     await standBetween(858, 1062);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { settleMs } from "../../src/phone-pages/viewer/viewer.ts";
 import { signPageCopy, uploadCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import { type LivePacket, packetText } from "../../src/shared/phone.ts";
 import { type Phone, type Phones, sideways, startPhones, upright } from "./phone.ts";
@@ -31,6 +32,17 @@ const inkAt = ({ page }: Phone, ...place: [x: number, y: number]) =>
     return alpha ? `${red} ${green} ${blue}` : "none";
   }, place);
 
+/** A phone's first frame brings a resize, and the layout that follows it resets the status line and the eraser. */
+async function openViewer(link: string, viewport = upright): Promise<Phone> {
+  const phone = await phones.open(link, viewport);
+  await phone.page.evaluate(async (ms) => {
+    await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    // Timers of one length keep their order.
+    await new Promise((resolve) => setTimeout(resolve, ms));
+  }, settleMs);
+  return phone;
+}
+
 describe.each(["lan", "cloud"] as const)("by %s", (mode) => {
   test("two viewers show the same drawing, though one comes late", async () => {
     const { start, stop, live, relay, told } = await startServices();
@@ -38,7 +50,7 @@ describe.each(["lan", "cloud"] as const)("by %s", (mode) => {
       for (const packet of packets) live.publish(packetText(packet));
     };
     const link = linkOf(await start.live(mode));
-    const early = await phones.open(link);
+    const early = await openViewer(link);
     await expect.poll(() => early.text("status")).toBe(viewerCopy().connected);
     publish({ t: "style", canvasBg: "#D4E6E8", pen: "#0000FF", ar: 16 / 9 }, line(0.2, "#FF0000"));
     await expect.poll(() => inkAt(early, 0.5, 0.2)).toBe("255 0 0");
@@ -130,7 +142,7 @@ describe.each(["lan", "cloud"] as const)("by %s", (mode) => {
 
 test("a board's own contacts write and erase, and the link is copied without a clipboard interface", async () => {
   const { start, live } = await startServices();
-  const phone = await phones.open(linkOf(await start.live()), sideways);
+  const phone = await openViewer(linkOf(await start.live()), sideways);
   const publish = (packet: LivePacket) => live.publish(packetText(packet));
   const contact = (pressed: number, x: number, y: number, size: number) =>
     publish({ t: "hidf", d: 0, c: "#FF0000", pts: [[1, pressed, x, y, size, 0]] });

@@ -156,6 +156,8 @@ onNetwork("a meeting is shared; its end reaches viewers and relay past a silent 
   await meeting.press("share");
   expect(await prompt(board)).toBe(text("message.export_no_content"));
   await board.keyboard.press("Escape");
+  // The button rests until the host has answered that the notice is gone; who asks after that is answered after it.
+  await board.evaluate(() => window.api?.loadConfig());
 
   await meeting.write(0, [0.2, 0.5], [0.4, 0.5]);
   await expect.poll(async () => (await meeting.ink()).area).toBeGreaterThan(0);

@@ -350,4 +350,4 @@ test("no reply, however wild, and no missing payload makes a request fail", asyn
   for (let round = 0; round < 20; round++) {
     for (const ask of asks) expect(await ask(service)).toHaveProperty("ok");
   }
-}, 30_000);
+});

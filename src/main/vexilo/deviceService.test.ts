@@ -3,7 +3,6 @@ import { describe, expect, test, vi } from "vitest";
 import { framesOf, report, startService } from "../../../test/boards/frameService.ts";
 import { SimulatedFrame } from "../../../test/boards/simulatedFrame.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
 const until = (condition: () => unknown) => vi.waitUntil(condition, { interval: 1, timeout: 10_000 });
 
 async function connected(...others: SimulatedFrame[]) {

@@ -6,7 +6,7 @@ import { positive } from "./paper.ts";
 
 export type ViewerTexts = Record<keyof typeof viewerTexts, string>;
 
-const settleMs = 100;
+export const settleMs = 100;
 const copiedMs = 2000;
 const styleTextMs = 250;
 
