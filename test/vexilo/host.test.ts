@@ -82,7 +82,8 @@ test("the tool takes the frames from the board and gives them back, also across 
       .filter((each) => each.url().includes("vexilo/")),
   ).toHaveLength(1);
   await ownConnect(page);
-  await frames.behave(0, { afterMs: 40 }, "fba002");
+  // So slowly that the write outlasts any stall of this test.
+  await frames.behave(0, { afterMs: 300 }, "fba002");
   await page.evaluate(async (path) => {
     const { device, firm } = window.vexilo!;
     window.told = [];
@@ -138,11 +139,15 @@ test("with the simulator: the three windows, their language, their dialogs and a
     }
   });
   await expect.poll(() => program.state(page)).toBe("fullscreen");
+  await expect.poll(() => size(page)).toEqual([1600, 900]);
   await page.evaluate(() => window.vexilo!.leaveOverlayFullscreen());
-  await expect.poll(() => size(page)).toEqual([1100, 760]);
-  const left = await page.evaluate(() => screenX);
+  const left = (1600 - 1100) / 2;
+  await expect.poll(() => page.evaluate(() => [screenX, innerWidth, innerHeight])).toEqual([left, 1100, 760]);
+  // The page has its size before the host knows that full screen is over, and only then does the window follow.
+  const dragOn = () => page.evaluate(() => window.vexilo!.dragWindow({ x: -20, y: 0 }).then(() => screenX));
+  await expect.poll(dragOn).toBe(left - 20);
   await page.evaluate(async () => {
-    for (const offset of [{ x: -20, y: 0 }, { x: -50, y: 0 }, null]) await window.vexilo!.dragWindow(offset);
+    for (const offset of [{ x: -50, y: 0 }, null]) await window.vexilo!.dragWindow(offset);
   });
   await expect.poll(() => page.evaluate(() => screenX)).toBe(left - 50);
 

@@ -14,6 +14,8 @@ const retry = "Device connection error, please try again.";
 const slot = (page: Page, index: number) => page.locator(`.hk-slot[data-index="${index}"]`);
 const caps = (page: Page) => page.locator(".keycap").count();
 const tips = (page: Page) => page.evaluate(() => guideTexts);
+/** The buttons rest until the last one's work is answered; who asks after it is answered after it. */
+const answered = (page: Page) => page.evaluate(() => window.vexilo!.hotkey.get());
 
 function watchGuide(): void {
   const surface = CanvasRenderingContext2D.prototype;
@@ -74,8 +76,9 @@ test("keys are set, kept, exported and imported, and the guide leads through the
   program.choose(file);
   await page.click("#hk-export");
   await dismiss(page, "Exporting . . .");
-  await expect.poll(() => readFileSync(file, "utf8")).toContain("LeftNo=2\nRightNo=0\nUpNo=1\n");
+  await answered(page);
   const exported = readFileSync(file, "utf8");
+  expect(exported).toContain("LeftNo=2\nRightNo=0\nUpNo=1\n");
   expect(exported).toMatch(/\[NO\.00\][^[]*Key1_index=1\nKey1_code=1\nKey2_index=17\nKey2_code=6\n/);
   expect(exported).toMatch(/\[NO\.02\][^[]*ActionId=5\n/);
   expect(program.questions.at(-1)).toMatchObject({ defaultPath: "HotKey_SimTouch-HID.ini" });
@@ -154,7 +157,8 @@ test("with a frame: keys light up, a guess is not written, and failures show", a
   await frames.behave(0, "answer");
   await confirmConfig(page);
   await page.click("#hk-apply");
-  await expect.poll(countsWritten).toEqual(["06060000"]);
+  await answered(page);
+  expect(await countsWritten()).toEqual(["06060000"]);
 
   await page.evaluate(watchGuide);
   await page.dblclick('.keycap[data-index="7"]');
