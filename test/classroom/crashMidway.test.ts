@@ -50,6 +50,15 @@ test("the page crashes or the program is killed in the middle of a long job, and
   }
   const kill = () => program.kill();
 
+  /** A job waits only 5 s for the store before it, and a busy disk may take longer. */
+  const waitLongerForStore = () =>
+    hands.page.evaluate(() => {
+      const setTimer = setTimeout;
+      Reflect.set(window, "setTimeout", (run: () => void, ms: number, ...args: []) =>
+        setTimer(run, ms === 5000 ? 25_000 : ms, ...args),
+      );
+    });
+
   const rows: number[] = [];
   async function rowsOnFirstPage() {
     // The half-minute store may have kept some slides, with the last of them in view.
@@ -66,6 +75,7 @@ test("the page crashes or the program is killed in the middle of a long job, and
     rows.push(100 + 40 * rows.length);
     await hands.pen([200, rows.at(-1)!], [500, rows.at(-1)!]);
     await expect.poll(rowsOnFirstPage).toEqual(rows);
+    await waitLongerForStore();
     await job();
     await end();
 

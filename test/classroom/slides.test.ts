@@ -67,6 +67,7 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   const settledAt = async (counter: string) => {
     await expect.poll(hands.counter).toBe(counter);
     await progress.waitFor({ state: "detached" });
+    await hands.hostAnswered();
     expect(await hands.counter()).toBe(counter);
   };
   const told = async () => {
