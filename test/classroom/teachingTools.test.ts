@@ -203,8 +203,6 @@ test("the second board keeps its pages through undo, a file and a restart", asyn
   // The first board stays empty; its counter tells when the stored document shows.
   await hands.press("newPage");
   await withFile("save", 0);
-  // Saving ends with a word to the host, which answers in order; until then no file can be opened.
-  await hands.page.evaluate(() => window.api?.loadConfig());
   await hands.press("newPage");
   await withFile("open", 1);
   await expectBothPages();
