@@ -69,7 +69,10 @@ export const classroomViews: Record<string, View> = {
     [...inMenu("boardSettings"), "[data-text='menu.dual_pen_threshold']"],
     "#touch-backdrop",
   ),
-  "own models": closing([...inMenu("aiModel"), "[data-text='menu.ai_custom']"], "#ai-models"),
+  "own models": closing(
+    [...inMenu("aiModel"), "[data-text='menu.ai_custom']"],
+    "#ai-models:has(.is-current)",
+  ),
   "general settings": [inMenu("softwareSettings"), "#settings-panel"],
   languages: closing([".lang-picker-trigger"], ".lang-picker-flyout"),
   "layout settings": [[settingsTab("layout")], "#settings-panel"],

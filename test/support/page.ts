@@ -1,8 +1,8 @@
-import { rm } from "node:fs/promises";
 import { resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { launchBrowser } from "./browser.ts";
+import { removeFolder } from "./shell.ts";
 
 declare global {
   /**
@@ -76,7 +76,8 @@ export async function openSourcePage(options: PageOptions = {}): Promise<SourceP
     async close() {
       await browser.close();
       await server.close();
-      await rm(cacheDir, { recursive: true, force: true });
+      // The server's bundler may still be writing there.
+      await removeFolder(cacheDir);
     },
   };
 }

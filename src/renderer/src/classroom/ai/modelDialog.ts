@@ -88,6 +88,8 @@ export function createAiModels(api: BoardApi): AiModelDialog {
     open() {
       if (dialog.isOpen()) return;
       openedSnap = undefined;
+      // Its old names would show until the host has answered.
+      list.replaceChildren();
       dialog.open();
       apply();
       form.focus();
