@@ -113,7 +113,11 @@ export function joinCalibration(): AdvancedPage {
 
   const tabs = TABS.map(([mode, caption]) => ({
     mode,
-    root: button(caption, () => selectMode(mode), { id: `cal-tab-${mode}`, class: "cal-tab", role: "tab" }),
+    root: button(caption, () => void selectMode(mode), {
+      id: `cal-tab-${mode}`,
+      class: "cal-tab",
+      role: "tab",
+    }),
   }));
   const values = ["cal-dev", "cal-data", "cal-data2"].map((id) =>
     label({ fixed: "" }, { id, class: "cal-value" }),

@@ -1,14 +1,14 @@
 import type { DeviceEntry } from "../../../shared/vexilo/device.ts";
 import { button } from "../ui/controls.ts";
 import { place } from "../ui/dom.ts";
-import { dialogParts, layers, pushLayer } from "../ui/layers.ts";
+import { dialogParts, pushLayer } from "../ui/layers.ts";
+import { oneAtATime } from "../ui/oneAtATime.ts";
 import { createPickList } from "../ui/pickList.ts";
 import { connectByPath, listDevices, redetect } from "./session.ts";
 import "./picker.css";
 
 type Row = Pick<DeviceEntry, "name" | "path">;
 
-const dialogClass = "dlg-devices";
 const samplePath = (instance: string) =>
   `\\\\?\\HID#VID_1101&PID_0060&Col03#${instance}#{4d1e55b2-f16f-11cf-88cb-001111000030}`;
 const sampleRows: Row[] = [
@@ -17,8 +17,6 @@ const sampleRows: Row[] = [
 ];
 
 function showPicker(rows: readonly Row[]): void {
-  // Listing takes a moment, in which the button can be pressed again.
-  if (layers.some(({ spec }) => spec.dialogClass === dialogClass)) return;
   let picked = -1;
 
   function confirm(): void {
@@ -40,7 +38,7 @@ function showPicker(rows: readonly Row[]): void {
   const ok = button("vexilo.dialog.ok", confirm, { class: "primary" });
 
   const layer = pushLayer({
-    dialogClass,
+    dialogClass: "dlg-devices",
     closeOnEscape: false,
     content: [
       ...dialogParts("vexilo.devices.title", []),
@@ -52,12 +50,12 @@ function showPicker(rows: readonly Row[]): void {
   ok.focus({ focusVisible: false });
 }
 
-/** Connects the only frame at once, and asks when there are several. */
-export async function openDevices({ preview }: { preview?: readonly Row[] } = {}): Promise<void> {
+/** Connects the only frame at once, and asks when there are several. The tool also does so as it starts. */
+export const openDevices = oneAtATime()(async ({ preview }: { preview?: readonly Row[] } = {}) => {
   const rows = preview ?? (await listDevices());
   if (preview || rows.length > 1) showPicker(rows);
   else if (rows[0]) await connectByPath(rows[0].path);
-}
+});
 
 const openCaptureDeviceList = (): Promise<void> => openDevices({ preview: sampleRows });
 

@@ -12,7 +12,7 @@ async function askDust(): Promise<TextKey> {
 }
 
 export function openDust(): void {
-  const query = button("vexilo.dust.query", onQuery, { id: "dust-query" });
+  const query = button("vexilo.dust.query", () => void onQuery(), { id: "dust-query" });
   const result = label({ fixed: "" }, { id: "dust-result", role: "status" });
   let inFlight = false;
 

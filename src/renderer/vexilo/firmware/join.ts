@@ -48,8 +48,9 @@ export function joinFirmware(): AdvancedPage {
     line: label({ fixed: "" }, { id: `step-${step}`, class: "step" }),
   }));
   const follower = firm && createFollower(firm.status, applyStatus);
-  const start = button("vexilo.common.start", startFirm, { id: "firm-start", class: "primary" });
-  const stop = button("vexilo.common.stop", () => firm && follower?.follow(firm.stop), { id: "firm-stop" });
+  const start = button("vexilo.common.start", () => void startFirm(), { id: "firm-start", class: "primary" });
+  const stop = button("vexilo.common.stop", stopFirm, { id: "firm-stop" });
+  const browse = button("vexilo.adv.browse", image.browse, { id: "firm-browse" });
   let lines: StepLines = {};
   let last: FirmwareStatus | null = null;
   let hadFrame = false;
@@ -88,6 +89,10 @@ export function joinFirmware(): AdvancedPage {
     await follower?.follow(() => firm.start(state.firm.path));
   }
 
+  function stopFirm(): void {
+    if (firm) void follower?.follow(firm.stop);
+  }
+
   const onThisPage = (action: () => unknown) => () => {
     showTab("advanced");
     showAdv("firmware");
@@ -104,7 +109,7 @@ export function joinFirmware(): AdvancedPage {
       place(line, "--fw-step-x", `--fw-step-y${index}`, "--fw-step-w", "--fw-step-h"),
     ),
     place(bar, "--fw-prog-x", "--fw-prog-y", "--fw-prog-w", "--fw-prog-h"),
-    place(button("vexilo.adv.browse", image.browse, { id: "firm-browse" }), "--fw-btn-x", "--fw-browse-y"),
+    place(browse, "--fw-btn-x", "--fw-browse-y"),
     place(start, "--fw-btn-x", "--fw-start-y"),
     place(stop, "--fw-btn-x", "--fw-stop-y"),
   );
@@ -112,7 +117,7 @@ export function joinFirmware(): AdvancedPage {
 
   return {
     page: { name: "firmware", content: [root] },
-    shortcuts: { KeyZ: onThisPage(image.browse), KeyX: onThisPage(startFirm) },
+    shortcuts: { KeyZ: onThisPage(() => browse.click()), KeyX: onThisPage(startFirm) },
     onResize: image.repaint,
     onLanguage: image.repaint,
     onConnection: paint,

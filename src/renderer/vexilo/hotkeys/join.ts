@@ -4,6 +4,7 @@ import type { TextKey } from "../core/texts.ts";
 import type { Feature } from "../shell/feature.ts";
 import { button } from "../ui/controls.ts";
 import { element, place } from "../ui/dom.ts";
+import { oneAtATime } from "../ui/oneAtATime.ts";
 import { openCombo, openFunc } from "./configDialog.ts";
 import { createCountFields } from "./countFields.ts";
 import { exportKeys, importKeys } from "./files.ts";
@@ -18,7 +19,7 @@ export function joinHotkeys(): Feature {
   /** Where the counts in the fields come from. A guess is never written to the frame unasked. */
   let counts: "guessed" | "read" | "edited" = "guessed";
   let reading = Promise.resolve();
-  let busy = false;
+  const alone = oneAtATime();
 
   const fields = createCountFields(() => (counts = "edited"));
   const keycaps = createKeycaps((singleIndex) => openHotkeyCal({ singleIndex }));
@@ -60,14 +61,10 @@ export function joinHotkeys(): Feature {
 
   const withCounts = (next: () => unknown) => async () => (await applyCounts(false)) && next();
 
-  /** Its work waits for what is being read, and a second press meanwhile does nothing. */
+  /** Its work waits for what is being read, and the other commands rest meanwhile. */
   function command(name: string, caption: TextKey, work: () => Promise<unknown>): HTMLButtonElement {
-    async function run(): Promise<void> {
-      if (busy) return;
-      busy = true;
-      await reading.then(work).finally(() => (busy = false));
-    }
-    const made = button(caption, run, { id: `hk-${name}`, "data-needs-device": true });
+    const run = () => reading.then(work);
+    const made = button(caption, alone(run), { id: `hk-${name}`, "data-needs-device": true });
     return place(made, "--hk-btn-x", `--hk-${name}-y`, "--hk-btn-w", "--hk-btn-h");
   }
 

@@ -72,7 +72,7 @@ export function openActionPicker(given: number, onPicked: (id: number) => void):
     list.mark(row);
   });
 
-  const confirm = openPlacedDialog({
+  const ok = openPlacedDialog({
     dialogClass: "dlg-hkact",
     title: "vexilo.hk.select_action",
     layout,
@@ -83,6 +83,6 @@ export function openActionPicker(given: number, onPicked: (id: number) => void):
       return true;
     },
   });
-  for (const line of list.lines) line.addEventListener("dblclick", confirm);
+  for (const line of list.lines) line.addEventListener("dblclick", () => ok.click());
   list.mark(selected);
 }

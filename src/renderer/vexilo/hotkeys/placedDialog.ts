@@ -24,15 +24,11 @@ interface PlacedDialog {
   onOk(): boolean | Promise<boolean>;
 }
 
-/** Gives what its OK button does. */
-export function openPlacedDialog(dialog: PlacedDialog): () => Promise<void> {
+/** Gives its OK button. */
+export function openPlacedDialog(dialog: PlacedDialog): HTMLButtonElement {
   const { dialogClass, title, layout, parts, onKeyDown, onOk } = dialog;
-  let confirming = false;
   async function confirm(): Promise<void> {
-    if (confirming) return;
-    confirming = true;
     if (await onOk()) layer.close();
-    confirming = false;
   }
   const cancel = button("vexilo.dialog.cancel", () => layer.close());
   const ok = button("vexilo.dialog.ok", confirm, { class: "primary" });
@@ -42,5 +38,5 @@ export function openPlacedDialog(dialog: PlacedDialog): () => Promise<void> {
   });
   Object.assign($(".dialog", layer.root)!.style, { width: `${layout.dlg.w}px`, height: `${layout.dlg.h}px` });
   if (onKeyDown) layer.root.addEventListener("keydown", onKeyDown);
-  return confirm;
+  return ok;
 }

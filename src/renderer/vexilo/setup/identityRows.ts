@@ -23,13 +23,9 @@ function repairText(result: DriveRepairResult | null): TextKey {
 }
 
 function repairButton(): HTMLButtonElement {
-  let running = false;
   async function repair(): Promise<void> {
     if (!api.setup) return tell("vexilo.setup.repair_unsupported_env");
-    if (running) return;
-    running = true;
     tell(repairText(await api.setup.driveRepair().catch(() => null)));
-    running = false;
   }
   return button("vexilo.adv.drive_repair", repair, { id: "drive-repair" });
 }

@@ -78,7 +78,7 @@ export function createPanel(test: SignalTest, { openZoom, openDraw, paintHist }:
 
   const deviceButton = (name: string, caption: Caption, onClick: () => unknown) =>
     button(caption, onClick, { id: `btn-col-${name}`, "data-needs-device": true });
-  const start = deviceButton("start", "vexilo.common.start", test.startColumnTest);
+  const start = deviceButton("start", "vexilo.common.start", () => void test.startColumnTest());
   const auto = deviceButton("auto", "vexilo.adv.auto_check", toggleAuto);
   const buttons = [
     button("vexilo.home.draw_test", openDraw, { id: "btn-col-draw" }),
@@ -86,7 +86,7 @@ export function createPanel(test: SignalTest, { openZoom, openDraw, paintHist }:
     start,
     deviceButton("full", "vexilo.column.fullscreen", () => test.startColumnTest().then(openZoom)),
     auto,
-    deviceButton("stop", "vexilo.common.stop", test.stopColumnTest),
+    deviceButton("stop", "vexilo.common.stop", () => void test.stopColumnTest()),
   ];
 
   function syncColumnOpts(): void {

@@ -3,12 +3,14 @@
  *   button("vexilo.common.apply", apply, { id: "hk-apply", "data-needs-device": true })
  *   label("vexilo.hk.side_left")                                  // give it a width and a height
  *   const { root, input } = option("radio", { fixed: "90°" }, { name: "rotation", value: 1 });
+ * A button rests while the promise of its action is open; one that another press may take back gives none.
  * Captions shrink to their box. "data-needs-device" disables a button while no frame is connected.
  * Further classes (controls.css): "primary" and "on" for buttons; "field", "rule", "rule upright", "error", "ltr".
  */
 import { type TextKey, t } from "../core/texts.ts";
 import { element } from "./dom.ts";
 import { fitted } from "./fitText.ts";
+import { oneAtATime } from "./oneAtATime.ts";
 
 export type Caption = TextKey | { fixed: string };
 type Attributes = Readonly<Record<string, string | number | boolean>>;
@@ -27,7 +29,8 @@ function captioned<Made extends HTMLElement>(made: Made, className: string, capt
 
 export function button(caption: Caption, onClick: () => unknown, attributes: Attributes = {}) {
   const made = captioned(element("button", { type: "button", ...attributes }), "btn", caption);
-  made.addEventListener("click", () => void onClick());
+  const press = oneAtATime()(onClick);
+  made.addEventListener("click", () => void press());
   return made;
 }
 
