@@ -71,6 +71,8 @@ export interface PageHooks {
 export interface BoardSnip {
   active(): boolean;
   feed(contactId: number, x: number, y: number, pressed: boolean): void;
+  /** The contact won't lift: its board is gone. */
+  drop(contactId: number): void;
 }
 
 /** Who comes before pen and eraser when something touches the board. */

@@ -26,6 +26,8 @@ export interface FingerTaker {
   explaining(): boolean;
   /** In window px. */
   feed(contact: string, x: number, y: number, pressed: boolean): void;
+  /** The contact won't lift: its board is gone. */
+  drop(contact: string): void;
 }
 
 /** What a feature may hear of, or be asked. */

@@ -18,7 +18,7 @@ interface LayoutHost {
   reserveCorner(): boolean;
   changeStrokes(page: BoardPage, change: StrokesChange): void;
   /** The live page's ink is about to move, and what is being written has to be part of it. */
-  liftPens(): void;
+  pauseBoards(): void;
   /** The ink of some page has got another place. */
   onMoved(): void;
 }
@@ -42,7 +42,7 @@ export function createLayout(host: LayoutHost): MeetingLayout {
     size,
     boards,
     changeStrokes(page, change) {
-      if (page === livePage(doc)) host.liftPens();
+      if (page === livePage(doc)) host.pauseBoards();
       host.changeStrokes(page, change);
     },
   });

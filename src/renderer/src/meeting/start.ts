@@ -91,7 +91,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     signPage: () => tell("signPage").find(Boolean),
     reserveCorner: page.reserveCorner,
     changeStrokes,
-    liftPens: () => boardInk.liftPens(),
+    pauseBoards: () => boardInk.pause(),
     onMoved() {
       paint();
       settled();
@@ -130,7 +130,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     cycleColor,
     onActive(active) {
       if (active) {
-        boardInk.abort();
+        boardInk.pause();
         pages.quiet();
         tell("editingBegan");
       }
@@ -149,7 +149,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     api,
     roster,
     openAiModels: commands.aiModels,
-    onOpen: boardInk.lift,
+    onOpen: boardInk.pause,
     onClose: () => tell("sheetClosed"),
     onSaved: applyConfig,
   });
@@ -248,7 +248,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
 
   function finishInk(): void {
     postEdit.lift();
-    boardInk.lift();
+    boardInk.pause();
   }
 
   function fitStage(): void {

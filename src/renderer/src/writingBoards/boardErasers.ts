@@ -33,21 +33,15 @@ interface BoardErasersHost {
  * and one undo step.
  */
 interface BoardErasers {
+  has(key: string): boolean;
   running(): boolean;
   /** Right after the last eraser lifted, when whatever touches a board still erases. */
   justLifted(): boolean;
-  begin(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
-  move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
+  /** One more sample of an eraser, or its first. */
+  follow(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   end(key: string): void;
-  /** Ends all of them without erasing what is still waiting. */
-  drop(): void;
-  /** Gives a running eraser its true shape. */
-  shape(key: string, board: BoardCard, hull: EraserHull): void;
-  /** Keeps the outline of a contact that has not been reported yet. */
-  expect(key: string, hull: EraserHull): void;
-  /** The contact turned out to be no eraser, or left. */
-  forget(key: string): void;
-  forgetBoard(deviceIndex: number): void;
+  /** The outline of an eraser, perhaps of one that has not been reported yet. */
+  outline(key: string, board: BoardCard, hull: EraserHull): void;
 }
 
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
@@ -125,9 +119,11 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   }
 
   return {
+    has: (key) => erasing.has(key),
     running: () => erasing.size > 0,
     justLifted: grace.active,
-    begin(key, board, contact, sample) {
+    follow(key, board, contact, sample) {
+      if (erasing.has(key)) return move(key, board, contact, sample);
       const contactId = hidEraserContactId(key);
       grace.clear();
       erasing.add(key);
@@ -136,13 +132,11 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       const hull = early.take(contactId);
       if (hull) shape(key, board, hull);
     },
-    move,
     end(key) {
       if (!erasing.delete(key)) return;
       const contactId = hidEraserContactId(key);
       const rest = session.endContact(contactId);
       tracks.delete(contactId);
-      early.delete(contactId);
       sizes.delete(key);
       flush(rest);
       if (erasing.size > 0) return;
@@ -151,21 +145,9 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       tracks.clear();
       grace.arm();
     },
-    drop() {
-      early.clear();
-      if (erasing.size === 0) return;
-      for (const held of [erasing, sizes, tracks]) held.clear();
-      gesture = {};
-      session.discard();
-      flush([]);
+    outline(key, board, hull) {
+      if (erasing.has(key)) shape(key, board, hull);
+      else early.remember({ ...hull, contactId: hidEraserContactId(key) });
     },
-    shape,
-    expect(key, hull) {
-      early.remember({ ...hull, contactId: hidEraserContactId(key) });
-    },
-    forget(key) {
-      early.delete(hidEraserContactId(key));
-    },
-    forgetBoard: early.deleteDevice,
   };
 }

@@ -4,9 +4,6 @@ import type { EraserHull } from "../../../shared/boards.ts";
 interface EarlyHulls {
   remember(hull: EraserHull): void;
   take(contactId: number): EraserHull | undefined;
-  delete(contactId: number): void;
-  deleteDevice(deviceIndex: number): void;
-  clear(): void;
 }
 
 const keptMs = 50;
@@ -30,10 +27,5 @@ export function createEarlyHulls(now = () => performance.now()): EarlyHulls {
       hulls.delete(contactId);
       return early?.hull;
     },
-    delete: (contactId) => hulls.delete(contactId),
-    deleteDevice(deviceIndex) {
-      for (const contactId of hulls.keys()) if (contactId >> 8 === deviceIndex) hulls.delete(contactId);
-    },
-    clear: () => hulls.clear(),
   };
 }

@@ -163,11 +163,9 @@ it("an outline that comes before its contact is kept for 50 ms", () => {
     const contactId = hidEraserContactId(key);
     return { deviceIndex: 1, contactId, pressed, vertices: [] };
   };
-  early.remember(hull("1:44"));
   early.remember(hull("2:44"));
   clock.pass(40);
-  early.deleteDevice(1);
-  expect([early.take(300), early.take(556), early.take(556)]).toEqual([undefined, hull("2:44"), undefined]);
+  expect([early.take(556), early.take(556)]).toEqual([hull("2:44"), undefined]);
   early.remember(hull("1:1"));
   early.remember(hull("1:2"));
   early.remember(hull("1:2", false));

@@ -23,6 +23,7 @@ export interface AiSession {
   apply(): void;
   snipping(): boolean;
   feedHid: Snip["feed"];
+  dropHid: Snip["drop"];
 }
 
 const tell = (message: MessageKey) => notify(message, { title: "window.ai_answer" });
@@ -149,5 +150,6 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     },
     snipping: snip.active,
     feedHid: snip.feed,
+    dropHid: snip.drop,
   };
 }

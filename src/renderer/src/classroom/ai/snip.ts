@@ -31,6 +31,8 @@ export interface Snip {
   apply(): void;
   /** A contact of a writing board, in window px. */
   feed(contactId: number, x: number, y: number, pressed: boolean): void;
+  /** Gives up what the contact has begun, as it won't lift. */
+  drop(contactId: number): void;
 }
 
 /** One snip from its start to its end. */
@@ -173,6 +175,12 @@ export function createSnip(host: SnipHost): Snip {
         run.contact = { id, action: menu.actionAt(x, y) };
         if (!run.contact.action) restart({ x, y });
       }
+    },
+    drop(id) {
+      run?.bystanders.delete(id);
+      if (run?.contact?.id !== id) return;
+      if (!run.contact.action) restart();
+      run.contact = undefined;
     },
   };
 }

@@ -43,7 +43,7 @@ function setUp() {
   const settings = { eraserThreshold: 200, subBoardSinglePoint: false, layout2CrossProject: false };
   const view = { paintDry() {}, clearInk() {}, showHidEraser: vi.fn(), syncPen() {}, drawCommitted() {} };
   const ink = createLiveInk({ pen: createPenTool(), history, doc, view });
-  const snip = { on: false, feed: vi.fn() };
+  const snip = { on: false, feed: vi.fn(), drop: vi.fn() };
   const zoom: { board?: number } = {};
   const carried = new Set<unknown>();
   let rosterChanged = () => {};
@@ -78,7 +78,7 @@ function setUp() {
       zoom.board = deviceIndex;
     },
     spares: (stroke) => carried.has(stroke),
-    aiSnip: { active: () => snip.on, feed: snip.feed },
+    aiSnip: { active: () => snip.on, feed: snip.feed, drop: snip.drop },
   });
 
   const point = (contactId: number, x: number, y: number, size: number, pressed: boolean): BoardPoint => ({
@@ -310,6 +310,47 @@ test("a capture gets the contacts in window coordinates and ends what was being 
     [2 * 256 + 3, 1450, 560, true],
     [2 * 256 + 3, 1450, 560, false],
   ]);
+});
+
+test.each([
+  ["is pulled", 1],
+  ["moves to another slot", 0],
+])("a capture hears when the board that draws its box %s", (_, dropped) => {
+  const { roster, changeRoster, snip, draw, strokes } = setUp();
+  snip.on = true;
+  draw(1, 3, 0.1, 0.2);
+  if (dropped) roster.boards.shift();
+  else roster.boards[0]!.position = 2;
+  changeRoster();
+  expect(snip.drop.mock.calls).toEqual(dropped ? [[256 + 3]] : []);
+  snip.on = false;
+  draw(1, 3, 0.2, 0.3);
+  expect(strokes()).toEqual([]);
+});
+
+test("a hand that leans on the board while it is locked erases nothing afterwards", () => {
+  const { host, write, draw, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  host.setLocked(true);
+  draw(1, 1, 0.4, 0.5, felt);
+  host.setLocked(false);
+  draw(1, 1, 0.5, 0.6, felt);
+  vi.advanceTimersByTime(40);
+  expect(strokes()).toEqual([[100, 860]]);
+});
+
+test("an eraser that moved on while another page was shown leaves what lies between", () => {
+  const { doc, touch, write, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  touch(1, 1, 0.2, felt);
+  vi.advanceTimersByTime(40);
+  doc.pageIndex = 2;
+  touch(1, 1, 0.5, felt);
+  touch(1, 1, 0.7, felt);
+  doc.pageIndex = 0;
+  touch(1, 1, 0.8, felt);
+  vi.advanceTimersByTime(40);
+  expect(strokes()).toHaveLength(3);
 });
 
 test("the zoom stays with the board that is written on while somebody else writes too", () => {

@@ -12,8 +12,9 @@ import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
+import { type ContactRole, createBoardContacts, muted, type Touch } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
-import { mapInto, type SlotRect } from "../../writingBoards/layout.ts";
+import { mapInto } from "../../writingBoards/layout.ts";
 import { autoErase } from "../contactSize.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
@@ -46,8 +47,7 @@ export interface HidHost {
   setLocked(on: boolean): void;
 }
 
-/** Decided when a contact lands and kept until it lifts. */
-type Role = "pen" | "eraser" | "muted";
+type Role = "pen" | "eraser" | "snip" | "muted";
 
 export function createHidHost(options: HidHostOptions): HidHost {
   const { roster, ink, canvas, settings, penColor, penSize, writingPage, aiSnip } = options;
@@ -55,45 +55,65 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const erasers = createBoardErasers({ ...options, place });
   const identify = createIdentify();
   const singlePoint = createSinglePoint();
-  const held = new Map<string, Role>();
-  /** Touches that only named their board; they write nothing until they lift. */
-  const spent = new Set<string>();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
 
-  const sampleIn = (rect: SlotRect, { x, y }: BoardPoint): StrokePoint => ({
-    ...mapInto(rect, x, y),
-    pressure: 0.5,
-  });
+  function samplesAt(board: BoardCard, ...points: (BoardPoint | undefined)[]): StrokePoint[] {
+    const rect = place.rect(board);
+    return points.flatMap((point) =>
+      rect && point ? { ...mapInto(rect, point.x, point.y), pressure: 0.5 } : [],
+    );
+  }
 
   /** The zoom stays with a board that is being written on, or it would jump to and fro between two people. */
   function followZoom(deviceIndex: number) {
     const zoomed = options.zoomedBoard();
     if (zoomed === undefined) return;
-    const inUse = [...held].some(([key, role]) => role !== "muted" && key.startsWith(`${zoomed}:`));
+    const inUse = contacts.any("pen", zoomed) || contacts.any("eraser", zoomed);
     options.followZoom(inUse ? zoomed : deviceIndex);
   }
 
-  function startPen(key: string, sample: StrokePoint) {
-    ink.down(key, [sample], penColor(), penSize(), "pen");
+  const pen: ContactRole = {
+    follow({ key, board, point }, before) {
+      if (!writingPage()) return;
+      followZoom(board.deviceIndex);
+      if (ink.has(key)) ink.move(key, samplesAt(board, point));
+      // One that was interrupted goes on without a gap.
+      else ink.down(key, samplesAt(board, before, point), penColor(), penSize(), "pen");
+    },
+    lift: ({ key, board, point }) => ink.up(key, samplesAt(board, point)),
+    stop: (key) => ink.up(key, []),
+  };
+
+  const eraser: ContactRole = {
+    follow({ key, board, point }) {
+      const [sample] = samplesAt(board, point);
+      // What it passed over on another page is not erased on the way back.
+      if (!sample || !writingPage()) return erasers.end(key);
+      followZoom(board.deviceIndex);
+      erasers.follow(key, board, point, sample);
+    },
+    lift: ({ key }) => erasers.end(key),
+    stop: erasers.end,
+  };
+
+  function feedSnip({ key, board, point }: Touch) {
+    const [sample] = samplesAt(board, point);
+    if (!sample) return snip.stop(key);
+    const { left, top } = laidOutRect(canvas);
+    const { x, y } = boardToScreen(sample.x, sample.y);
+    aiSnip.feed(hidEraserContactId(key), left + x, top + y, point.pressed);
   }
 
-  /** Finishes what the board's contacts do; those still down begin anew with their next frame. */
-  function releaseDevice(deviceIndex: number) {
-    ink.endIndex(deviceIndex);
-    for (const key of [...held.keys()]) {
-      if (!key.startsWith(`${deviceIndex}:`)) continue;
-      held.delete(key);
-      erasers.end(key);
-    }
-    singlePoint.forget(deviceIndex);
-    erasers.forgetBoard(deviceIndex);
-  }
+  const snip: ContactRole = {
+    follow: feedSnip,
+    lift: feedSnip,
+    stop: (key) => aiSnip.drop(hidEraserContactId(key)),
+    lasting: true,
+  };
 
-  function releaseAll() {
-    for (const deviceIndex of known.keys()) releaseDevice(deviceIndex);
-  }
+  const contacts = createBoardContacts<Role>({ pen, eraser, snip, muted });
 
   /** A stroke ends where its board was; it never runs on into another slot. */
   function syncRoster() {
@@ -102,118 +122,61 @@ export function createHidHost(options: HidHostOptions): HidHost {
       boards.map((board) => [board.deviceIndex, board.ready ? place.shownPosition(board) : 0]),
     );
     for (const [deviceIndex, position] of known) {
-      if (position !== 0 && present.get(deviceIndex) !== position) releaseDevice(deviceIndex);
+      if (present.get(deviceIndex) === position) continue;
+      contacts.pause(deviceIndex);
+      singlePoint.forget(deviceIndex);
     }
+    contacts.keep((deviceIndex) => !!present.get(deviceIndex));
     known = present;
   }
 
-  function lift(key: string, sample: StrokePoint) {
-    const role = held.get(key);
-    held.delete(key);
-    erasers.forget(key);
-    if (role === "eraser") erasers.end(key);
-    else if (role === "pen") ink.up(key, [sample]);
+  /** None yet for a pen that comes while the boards rest: it writes as soon as it may. */
+  function landing({ width, height }: BoardPoint, resting: boolean): Role | undefined {
+    const erases = autoErase(Math.max(width, height), settings.eraserThreshold, erasers.justLifted());
+    if (resting) return erases ? "muted" : undefined;
+    if (contacts.any("eraser")) return "muted";
+    return erases && !contacts.any("pen") ? "eraser" : "pen";
   }
 
-  function land(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
-    if (erasers.running()) {
-      held.set(key, "muted");
-      return;
-    }
-    const otherPen = [...held.values()].includes("pen");
-    if (!writingPage()) options.showWritingPage();
-    followZoom(board.deviceIndex);
-    const size = Math.max(contact.width, contact.height);
-    if (!otherPen && autoErase(size, settings.eraserThreshold, erasers.justLifted())) {
-      held.set(key, "eraser");
-      erasers.begin(key, board, contact, sample);
-    } else {
-      held.set(key, "pen");
-      erasers.forget(key);
-      startPen(key, sample);
-    }
+  function press(touch: Touch, resting: boolean) {
+    const role = contacts.role(touch.key);
+    const next = aiSnip.active() && !resting ? "snip" : (role ?? landing(touch.point, resting));
+    if (next && role !== "muted") contacts.give(touch, next);
+    if (!role && (next === "pen" || next === "eraser") && !writingPage()) options.showWritingPage();
+    contacts.follow(touch, resting);
   }
 
-  function follow(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
-    const role = held.get(key);
-    if (role === undefined) return land(key, board, contact, sample);
-    if (role === "muted" || !writingPage()) return;
-    followZoom(board.deviceIndex);
-    if (role === "eraser") erasers.move(key, board, contact, sample);
-    else if (ink.has(key)) ink.move(key, [sample]);
-    // Turning the page cleared the stroke under the pen.
-    else startPen(key, sample);
-  }
-
-  /** Ends all of a board's contacts but the newest, and gives back that one. */
-  function onlyNewest(deviceIndex: number, contacts: BoardPoint[], rect: SlotRect): BoardPoint[] {
-    if (!settings.subBoardSinglePoint) {
-      singlePoint.forget(deviceIndex);
-      return contacts;
-    }
-    const kept = singlePoint.keep(deviceIndex, contacts);
-    for (const [key, role] of [...held]) {
-      if (!key.startsWith(`${deviceIndex}:`) || (kept !== undefined && key === contactKey(deviceIndex, kept)))
-        continue;
-      held.delete(key);
-      if (role === "eraser") erasers.end(key);
-      if (role !== "pen") continue;
-      // A finger that only came first leaves no dot behind.
-      if (ink.speck(key)) {
-        ink.drop(key);
-        continue;
-      }
-      const last = contacts.find((contact) => contactKey(deviceIndex, contact.contactId) === key);
-      ink.up(key, last ? [sampleIn(rect, last)] : []);
-    }
-    return contacts.filter((contact) => contact.contactId === kept);
-  }
-
-  function feedSnip(deviceIndex: number, contacts: BoardPoint[], rect: SlotRect) {
-    const { left, top } = laidOutRect(canvas);
-    for (const contact of contacts) {
-      const point = mapInto(rect, contact.x, contact.y);
-      const { x, y } = boardToScreen(point.x, point.y);
-      const contactId = hidEraserContactId(contactKey(deviceIndex, contact.contactId));
-      aiSnip.feed(contactId, left + x, top + y, contact.pressed);
-    }
-  }
-
-  function withoutSpent(deviceIndex: number, contacts: BoardPoint[]): BoardPoint[] {
-    if (spent.size === 0) return contacts;
-    return contacts.filter((contact) => {
-      const key = contactKey(deviceIndex, contact.contactId);
-      if (!spent.has(key)) return true;
-      if (!contact.pressed) spent.delete(key);
-      return false;
-    });
+  /** A finger that only came before the newest leaves no dot behind. */
+  function mute(touch: Touch) {
+    if (ink.speck(touch.key)) ink.drop(touch.key);
+    else contacts.follow(touch);
+    contacts.give(touch, "muted");
   }
 
   function receiveFrame({ deviceIndex, points }: BoardFrame) {
-    const touches = points.filter((point) => point.contactId !== noContact);
-    if (identify.armed()) {
-      for (const { contactId, pressed } of touches) {
-        if (pressed) spent.add(contactKey(deviceIndex, contactId));
-        else spent.delete(contactKey(deviceIndex, contactId));
-      }
-      identify.frame({ deviceIndex, points: touches });
-      return;
-    }
-    const contacts = withoutSpent(deviceIndex, touches);
-    if (locked) return releaseDevice(deviceIndex);
+    const reported = points.filter((point) => point.contactId !== noContact);
+    const asked = identify.armed();
+    if (asked) identify.frame({ deviceIndex, points: reported });
     const board = place.find(deviceIndex);
     if (!board) return;
-    const rect = place.rect(board);
-    if (!rect) return releaseDevice(deviceIndex);
-    if (aiSnip.active()) {
-      releaseDevice(deviceIndex);
-      return feedSnip(deviceIndex, contacts, rect);
-    }
-    for (const contact of onlyNewest(deviceIndex, contacts, rect)) {
-      const sample = sampleIn(rect, contact);
-      const key = contactKey(deviceIndex, contact.contactId);
-      if (contact.pressed) follow(key, board, contact, sample);
-      else lift(key, sample);
+    const resting = asked || locked || !place.rect(board);
+    if (resting) contacts.pause(deviceIndex);
+    const single = settings.subBoardSinglePoint && !aiSnip.active();
+    if (!single) singlePoint.forget(deviceIndex);
+    const newest = single && singlePoint.keep(deviceIndex, reported);
+    const touches = reported.map((point) => ({
+      key: contactKey(deviceIndex, point.contactId),
+      board,
+      point,
+    }));
+    if (single)
+      contacts.keep((index, key) => index !== deviceIndex || touches.some((touch) => touch.key === key));
+    for (const touch of touches) {
+      if (!touch.point.pressed) contacts.lift(touch);
+      // A touch that only names its board, or one beside the newest, writes nothing until it lifts.
+      else if (asked) contacts.give(touch, "muted");
+      else if (single && touch.point.contactId !== newest) mute(touch);
+      else press(touch, resting);
     }
   }
 
@@ -222,8 +185,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
     const board = place.find(hull.deviceIndex);
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
-    if (held.get(key) === "eraser") erasers.shape(key, board, hull);
-    else if (!held.has(key)) erasers.expect(key, hull);
+    const role = contacts.role(key);
+    if (!role || role === "eraser") erasers.outline(key, board, hull);
   }
 
   roster.subscribe(syncRoster);
@@ -233,13 +196,13 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   return {
     armDetect(done) {
-      releaseAll();
+      contacts.pause();
       identify.arm(done);
     },
     disarmDetect: identify.disarm,
     setLocked(on) {
       locked = on;
-      if (on) releaseAll();
+      if (on) contacts.pause();
     },
   };
 }

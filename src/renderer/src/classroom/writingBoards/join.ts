@@ -42,6 +42,7 @@ export function joinWritingBoards(
     aiSnip: {
       active: () => takers.aiSnip?.active() ?? false,
       feed: (...contact) => takers.aiSnip?.feed(...contact),
+      drop: (contactId) => takers.aiSnip?.drop(contactId),
     },
   });
   // After the input: a board that leaves finishes its stroke before the page is noted as the boards left it.

@@ -60,6 +60,7 @@ function setUp(paneSide = 1000) {
       snipping: () => state.snipping,
       explaining: () => state.explaining,
       feed: (_key, _x, y, pressed) => !pressed && told.push(`finger up at ${y}`),
+      drop: (key) => told.push(`${key} is gone`),
     }),
     onEraseStart: () => told.push("erasing"),
     onEraseEnd: (dirty) => told.push(`erased ${dirty}`),
@@ -120,11 +121,38 @@ test("a palm beside the pen stays muted when the page is laid out anew under bot
   const { ink, touch, drag, strokes, told } = setUp();
   drag(1, pen, 200, 0, false);
   touch(0, eraser, 600, 500);
-  ink.liftPens();
+  ink.pause();
   expect(strokes()).toHaveLength(1);
   touch(0, eraser, 600, 500);
   drag(1, pen, 0, 200);
   expect([strokes().length, told]).toEqual([2, []]);
+});
+
+test.each([{ dialog: true }, { editing: true }, { snipping: true }])(
+  "a hand that rests through %j doesn't erase afterwards, nor turn the page",
+  (change) => {
+    const { state, drag, strokes, told } = setUp();
+    drag(0, pen, 200, 0);
+    Object.assign(state, change);
+    drag(1, eraser, 10, 0, false);
+    drag(2, state.snipping ? eraser : finger, 10, 0, false);
+    Object.assign(state, { dialog: false, editing: false, snipping: false });
+    drag(1, eraser, 200, 0, false);
+    drag(2, finger, 0, 200);
+    drag(0, pen, 0, 200);
+    expect([strokes().length, told]).toEqual([2, []]);
+  },
+);
+
+test("a palm that lay beside the pen leaves the page alone that was turned to", () => {
+  const { doc, ink, touch, drag, told } = setUp();
+  drag(0, pen, 200, 0, false);
+  drag(1, eraser, 10, 0, false);
+  touch(0, pen, 700, 500, false);
+  ink.pause();
+  doc.pageIndex = 0;
+  drag(1, eraser, 10, 0, false);
+  expect([doc.pageIndex, told]).toEqual([0, []]);
 });
 
 test("an eraser leaves signatures whole", () => {
@@ -145,25 +173,29 @@ test("a swipe is 120 dip up or down, by the first finger, while no pen is down",
   touch(1, pen, 10, 10, false);
   touch(2, finger, 10, 10);
   drag(0, finger, 0, 200);
+  touch(2, finger, 10, 10, false);
+  drag(0, finger, 0, -200, false);
+  touch(1, pen, 10, 10);
+  touch(0, finger, 500, 300);
+  touch(1, pen, 10, 10, false);
+  touch(0, finger, 500, 200, false);
   expect(told).toEqual([]);
   vi.advanceTimersByTime(400);
   drag(0, finger, 0, -120);
   expect(told).toEqual(["turn -1"]);
 });
 
-test.each([
-  [{ dialog: true }, 1],
-  [{ ready: false }, 1],
-  [{ editing: true }, 0],
-  [{ snipping: true }, 0],
-])("%j ends the stroke under the pen, which leaves %i, and nothing writes on", (change, kept) => {
-  const { state, roster, drag, strokes } = setUp();
-  drag(0, pen, 200, 0, false);
-  Object.assign(state, change);
-  roster.touch();
-  drag(0, pen, 0, 200);
-  expect(strokes().map(({ points }) => points.at(-1)!.x)).toEqual(Array(kept).fill(700));
-});
+test.each([{ dialog: true }, { ready: false }, { editing: true }, { snipping: true }])(
+  "%j ends the stroke under the pen, which stays, and nothing writes on",
+  (change) => {
+    const { state, roster, drag, strokes } = setUp();
+    drag(0, pen, 200, 0, false);
+    Object.assign(state, change);
+    roster.touch();
+    drag(0, pen, 0, 200);
+    expect(strokes().map(({ points }) => points.at(-1)!.x)).toEqual([700]);
+  },
+);
 
 test.each([
   [{ snipping: true }, 0],
@@ -185,4 +217,16 @@ test("in a pane that signatures have shortened, a circle goes where the pen wrot
   doc.pageIndex = 0;
   drag(0, finger, 0, 200);
   expect(told).toEqual([`finger up at ${46 + strokes()[0]!.points.at(-1)!.y}`, "finger up at 746"]);
+});
+
+test("a circle hears that the board under its finger is gone, and nothing else", () => {
+  const { ink, roster, state, drag, told } = setUp();
+  state.snipping = true;
+  drag(0, finger, 0, 200, false);
+  ink.pause();
+  roster.touch();
+  expect(told).toEqual([]);
+  state.ready = false;
+  roster.touch();
+  expect(told).toEqual(["0:0 is gone"]);
 });

@@ -7,29 +7,28 @@ const swipeStale = 400;
 
 /** Follows one finger at a time. */
 interface Swipe {
-  /** Answers the turn when the finger lifts after a swipe: back for one upward, on for one downward. */
-  note(key: string, at: Point, pressed: boolean): -1 | 1 | undefined;
-  /** Forgets the finger if its key begins so. */
-  forget(keyStart?: string): void;
+  follow(key: string, at: Point): void;
+  /** Answers the turn if that was a swipe: back for one upward, on for one downward. */
+  lift(key: string, at: Point): -1 | 1 | undefined;
+  forget(key: string): void;
 }
 
 export function createSwipe(now = () => performance.now()): Swipe {
   let swipe: { key: string; from: Point; heard: number } | undefined;
   return {
-    note(key, at, pressed) {
-      if (pressed) {
-        if (!swipe || now() - swipe.heard > swipeStale) swipe = { key, from: at, heard: 0 };
-        if (swipe.key === key) swipe.heard = now();
-        return undefined;
-      }
+    follow(key, at) {
+      if (!swipe || now() - swipe.heard > swipeStale) swipe = { key, from: at, heard: 0 };
+      if (swipe.key === key) swipe.heard = now();
+    },
+    lift(key, at) {
       if (swipe?.key !== key) return undefined;
       const [dx, dy] = [at.x - swipe.from.x, at.y - swipe.from.y];
       swipe = undefined;
       if (Math.abs(dy) < Math.max(swipeMin, Math.abs(dx))) return undefined;
       return dy < 0 ? -1 : 1;
     },
-    forget(keyStart = "") {
-      if (swipe?.key.startsWith(keyStart)) swipe = undefined;
+    forget(key) {
+      if (swipe?.key === key) swipe = undefined;
     },
   };
 }

@@ -23,6 +23,7 @@ interface ExplainCard {
   beginTurn(crop: string): ExplainTurn;
   /** A finger anywhere on a board scrolls. */
   feed(id: string, x: number, y: number, pressed: boolean): void;
+  drop(id: string): void;
 }
 
 /** In px. */
@@ -142,6 +143,9 @@ export function createExplainCard(onClose: () => void): ExplainCard {
       } else {
         finger = undefined;
       }
+    },
+    drop(id) {
+      if (finger?.id === id) finger = undefined;
     },
   };
 }

@@ -106,6 +106,10 @@ export function createMeetingExplain({
       snipping: () => mode === "snip",
       explaining: () => mode === "open",
       feed: (...sample) => (mode === "open" ? card : layer).feed(...sample),
+      drop(contact) {
+        layer.drop(contact);
+        card.drop(contact);
+      },
     },
   };
 }

@@ -14,6 +14,8 @@ interface SnipLayer {
   hide(): void;
   /** A board's finger. The first that is pressed draws, also one that rested on the board before. */
   feed(id: string, x: number, y: number, pressed: boolean): void;
+  /** Gives up the path if that finger draws it; the next finger begins another. */
+  drop(id: string): void;
 }
 
 interface SnipDrawing {
@@ -97,5 +99,10 @@ export function createSnipLayer(host: SnipLayerHost): SnipLayer {
     },
     hide,
     feed,
+    drop(id) {
+      if (drawing?.id !== id) return;
+      drawing = undefined;
+      paintSnip();
+    },
   };
 }

@@ -12,7 +12,6 @@ interface GlassPens {
   down(key: string, at: Point, pressure: number, color: string, width: number): void;
   move(key: string, at: Point, pressure: number): void;
   up(key: string, at?: Point, pressure?: number): void;
-  drop(key: string): void;
 }
 
 interface Writing {
@@ -74,10 +73,6 @@ export function createGlassPens(ink: LiveInk): GlassPens {
       if (at) note(key, at, pressure);
       ink.up(key, at ? [sampleAt(at)] : []);
       pens.delete(key);
-    },
-    drop(key) {
-      pens.delete(key);
-      ink.drop(key);
     },
   };
 }
