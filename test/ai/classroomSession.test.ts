@@ -173,6 +173,9 @@ test("one contact of a writing board draws and chooses while other hands are ign
       for (const contact of list) stage.ai.feedHid(...contact);
     }, contacts);
   await startSnip();
+  // The box of a board that is pulled out is given up.
+  await feed([5, 50, 50, true], [5, 90, 90, true]);
+  await page.evaluate(() => stage.ai.dropHid(5));
   await feed([1, 100, 100, true], [257, 600, 600, true], [1, 200, 150, true], [257, 600, 600, false]);
   await hands.mouse([500, 500], [520, 520]);
   // A hand that rests on the board for longer than the pen draws leaves the box alone.
