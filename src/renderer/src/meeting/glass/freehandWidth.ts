@@ -14,7 +14,6 @@ type Profile = readonly Point[];
 /** A pen sample with the pressure that the board reported, 0 for none. */
 export type Packet = StrokePoint;
 
-const taperInPenWidths = 2;
 /** Share of the way to the next sample that the smoothed line goes. */
 const streamlineT = 0.575;
 const thinning = 0.6;
@@ -33,6 +32,9 @@ const deviceSpan = 200;
 /** Reported pressure that counts as much as a dip of the way when the curve is fitted. */
 const pressurePerDip = 100;
 const zero = 1e-6;
+
+/** How long the point is in which a stroke ends. */
+export const taperLength = (penWidth: number): number => 2 * penWidth;
 
 const unit = (value: number) => clamp(value, 0, 1);
 const widthFactor = (pressure: number) => Math.max(fastFloor, 0.5 - thinning * (0.5 - unit(pressure)));
@@ -113,7 +115,7 @@ function widthProfile(
 ): Profile {
   const entries = streamline(raw, penWidth);
   const total = entries.at(-1)!.running;
-  const taper = packets ? taperInPenWidths * penWidth : 0;
+  const taper = packets ? taperLength(penWidth) : 0;
   const device = packets && fitDeviceCurve(packets);
   const deviceAt = device && reader(device);
   const stretch = device && total > zero ? device.at(-1)!.x / total : 0;

@@ -61,6 +61,14 @@ test.each([
   expect(Math.max(...points.map((point) => apart(point, raw)))).toBeLessThan(4);
 });
 
+test("a full stop keeps the pen's width, however the hand trembles, and a dash ends in a point", () => {
+  const tap = (drift: number) =>
+    way(60, (i) => [(drift * i) / 60 + 0.1 * Math.sin(i * 78), 0.1 * Math.sin(i * 13)]);
+  for (const drift of [0.1, 0.4, 5])
+    expect(new Set(widths(tap(drift), (i) => 500 + 20 * i))).toEqual(new Set([3]));
+  expect(widths(straight(8, 1)).at(-1)).toBeCloseTo(0.02);
+});
+
 test("what makes no line is left as it was drawn", () => {
   expect(widths(straight(1, 1))).toEqual([]);
   expect(widths([...straight(3, 1), { x: Number.NaN, y: 0 }])).toEqual([]);

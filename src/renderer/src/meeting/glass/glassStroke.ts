@@ -2,8 +2,8 @@ import type { Point, StrokePoint } from "../../document/document.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import { squaredDistance } from "../../document/vector.ts";
 import { grow } from "../../ink/inkBox.ts";
-import { fitCubics, sampleCubics } from "./curveFit.ts";
-import { type Packet, withFreehandWidth } from "./freehandWidth.ts";
+import { fitCubics, runningLengths, sampleCubics } from "./curveFit.ts";
+import { type Packet, taperLength, withFreehandWidth } from "./freehandWidth.ts";
 
 /** The pressure that paints exactly the pen's width. */
 export const body = 0.5;
@@ -24,7 +24,10 @@ function distinctPoints(raw: readonly Point[]): Point[] {
   return kept;
 }
 
-/** The stroke anew from the board's samples: smooth, of living width, ending in a point. Empty when that fails. */
+/**
+ * The stroke anew from the board's samples: smooth, of living width, ending in a point. One that is no longer than its
+ * point, such as a full stop, keeps the pen's width. Empty when that fails.
+ */
 export function rebuildGlassStroke(
   raw: readonly Point[],
   penWidth: number,
@@ -34,10 +37,9 @@ export function rebuildGlassStroke(
   const box = pointBounds(raw);
   if (!box || raw.length < 2 || raw.some(({ x, y }) => !Number.isFinite(x + y))) return [];
   const distinct = distinctPoints(raw);
-  const points =
-    distinct.length < 2
-      ? even(raw)
-      : withFreehandWidth(sampleCubics(fitCubics(distinct, true)), distinct, width, packets);
+  const curve = sampleCubics(fitCubics(distinct, true));
+  const length = runningLengths(curve).at(-1) ?? 0;
+  const points = length < taperLength(width) ? even(raw) : withFreehandWidth(curve, distinct, width, packets);
   const { x: left, y: top, w, h } = grow(box, fitSlop);
   const sound = points.every(
     ({ x, y, pressure }) => x >= left && x <= left + w && y >= top && y <= top + h && pressure > 0,
