@@ -35,6 +35,7 @@ beforeEach(async () => {
   await page.goto(`${source.origin}/empty`);
   bar = await page.evaluateHandle(
     async (markup) => {
+      await load("/src/ui/press.ts");
       await load("/src/ui/theme.css");
       await load("/src/classroom/classroom.css");
       const { createPanels } =

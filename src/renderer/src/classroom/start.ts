@@ -1,3 +1,4 @@
+import "../ui/press.ts";
 import type { BoardApi } from "../../../shared/channels.ts";
 import { setLanguage, text } from "../language.ts";
 import { joinAi } from "./ai/join.ts";

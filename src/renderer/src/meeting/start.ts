@@ -1,3 +1,4 @@
+import "../ui/press.ts";
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { AppConfig, ShareMode } from "../../../shared/config.ts";
 import { createHookList } from "../../../shared/hooks.ts";

@@ -24,6 +24,13 @@ export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => voi
   };
 }
 
+/** As a mouse press does: what lies around the pressed part gets the focus, or nothing keeps it. */
+export function takeFocus(part: Element): void {
+  const taker = part.closest<HTMLElement>(`${focusable}, [tabindex]`);
+  if (taker) taker.focus({ preventScroll: true, focusVisible: false });
+  else if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
 function onTab(event: KeyboardEvent): void {
   const box = boxes.at(-1);
   if (event.key !== "Tab" || !box) return;

@@ -39,7 +39,7 @@ export function swallowClick(): void {
   const done = new AbortController();
   const { signal } = done;
   const swallow = (event: MouseEvent) => {
-    // After a slide or a second finger no click comes, and the next one may be a key's.
+    // Perhaps no click comes, and the next one is a key's, or a finger's that press.ts makes.
     if (event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -17,14 +17,12 @@ interface SnipMenu {
 
 /** What can be asked about a box. */
 export function createSnipMenu(choose: (choice: SnipChoice) => void, cancel: () => void): SnipMenu {
-  const actions = new Map<Element | null | undefined, () => void>();
   let beside: AiCaptureRect | undefined;
 
   function button(icon: IconKey | null, key: MessageKey, action: () => void): HTMLElement {
     const caption = element("span", { "data-text": key });
     const made = element("button", { type: "button" }, icon ? fluentIcon(icon) : "", caption);
     made.addEventListener("click", action);
-    actions.set(made, action);
     return made;
   }
 
@@ -89,6 +87,9 @@ export function createSnipMenu(choose: (choice: SnipChoice) => void, cancel: () 
       root.hidden = true;
     },
     apply,
-    actionAt: (x, y) => actions.get(document.elementFromPoint(x, y)?.closest("button")),
+    actionAt(x, y) {
+      const pressed = document.elementFromPoint(x, y)?.closest("button");
+      return root.contains(pressed ?? null) ? () => pressed?.click() : undefined;
+    },
   };
 }

@@ -15,7 +15,7 @@ import {
   sweep,
 } from "./compassGeometry.ts";
 import { createFrame, type InstrumentLayer } from "./frame.ts";
-import { handle, label, onTap, outline, perSize, place, setText, sheet } from "./parts.ts";
+import { handle, label, outline, perSize, place, setText, sheet } from "./parts.ts";
 import { dipPerCm, formatUnits, handleSize, move } from "./pose.ts";
 
 const compassLegThick = 22;
@@ -105,5 +105,5 @@ export function buildCompass(layer: InstrumentLayer, host: CompassHost, center: 
       if (strokes.length > 0) host.commit(strokes);
     },
   });
-  onTap(close, frame.close);
+  close.addEventListener("click", frame.close);
 }

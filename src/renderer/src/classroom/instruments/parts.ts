@@ -2,7 +2,6 @@ import type { Point } from "../../document/document.ts";
 import { drawing, element } from "../../ui/element.ts";
 import { type IconKey, setIcon } from "../../ui/icons.ts";
 import { polyline } from "../../ui/pathData.ts";
-import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { type NumeralWidth, numeralSize, type Scale, type Tick } from "./scale.ts";
 
 /* The elements that instruments are made of. They are drawn as vectors, which stay sharp at any angle and size. */
@@ -13,18 +12,6 @@ export function handle(icon: IconKey | undefined, className: string): HTMLButton
   const button = element("button", { type: "button", tabindex: -1, class: `ruler-handle ${className}` });
   if (icon) setIcon(button, icon);
   return button;
-}
-
-/** Not by its click: a finger gets none while another one is down, such as the one that holds the instrument. */
-export function onTap(button: HTMLElement, tapped: () => void): void {
-  pointerDrag(button, {
-    start: () => true,
-    move() {},
-    slop: 12,
-    end({ clientX, clientY }, moved) {
-      if (!moved || button.contains(document.elementFromPoint(clientX, clientY))) tapped();
-    },
-  });
 }
 
 /** Which point of the part comes to lie there is a matter of its styles. */

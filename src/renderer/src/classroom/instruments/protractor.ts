@@ -3,18 +3,7 @@ import { at, zero } from "../../document/vector.ts";
 import { drawing } from "../../ui/element.ts";
 import { polyline } from "../../ui/pathData.ts";
 import { createFrame, type InstrumentLayer } from "./frame.ts";
-import {
-  drawScale,
-  handle,
-  label,
-  numeralWidth,
-  onTap,
-  outline,
-  perSize,
-  place,
-  setText,
-  sheet,
-} from "./parts.ts";
+import { drawScale, handle, label, numeralWidth, outline, perSize, place, setText, sheet } from "./parts.ts";
 import { handleGap, handleSize, move, otherScale, rotate, shownAngle } from "./pose.ts";
 import {
   enlarge,
@@ -93,8 +82,8 @@ export function buildProtractor(layer: InstrumentLayer, center: Point): void {
   frame.drags(turn, rotate);
   frame.drags(stretch, enlarge);
   for (const { ray, button } of rays) frame.drags(button, swing(ray));
-  onTap(close, frame.close);
-  onTap(zoom, () => {
+  close.addEventListener("click", frame.close);
+  zoom.addEventListener("click", () => {
     frame.raise();
     frame.change({ scale: otherScale(frame.state()) });
   });

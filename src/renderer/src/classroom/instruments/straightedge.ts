@@ -1,5 +1,5 @@
 import { createFrame, type Family, type Frame, type InstrumentLayer } from "./frame.ts";
-import { handle, label, onTap, setText } from "./parts.ts";
+import { handle, label, setText } from "./parts.ts";
 import { type Gesture, type Measuring, move, otherScale, rotate, shownAngle, shownLength } from "./pose.ts";
 import type { Outline, Straightedge } from "./snapping.ts";
 
@@ -58,11 +58,13 @@ export function buildStraightedge<State extends Measuring>(
   common.drags(options.grip, move, { start: clearReadout });
   common.drags(controls.rotate, rotate, { start: clearReadout });
   frame.drags(controls.stretch, options.stretch);
-  onTap(controls.close, frame.close);
-  onTap(controls.zoom, () => {
+  controls.close.addEventListener("click", frame.close);
+  controls.zoom.addEventListener("click", () => {
     if (options.zoomRaises) frame.raise();
     common.change({ scale: otherScale(frame.state()), measureDip: null });
   });
-  onTap(controls.unit, () => common.change({ unit: frame.state().unit === "cm" ? "mm" : "cm" }));
+  controls.unit.addEventListener("click", () =>
+    common.change({ unit: frame.state().unit === "cm" ? "mm" : "cm" }),
+  );
   guides.add(guide);
 }

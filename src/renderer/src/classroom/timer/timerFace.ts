@@ -83,7 +83,7 @@ export function createTimerFace(
   );
   const panel = element("section", { id: "timer-flyout", tabindex: -1, hidden: true }, card);
   const fullTime = element("p", { class: "timer-large", dir: "ltr" });
-  const full = element("div", { id: "timer-full", hidden: true }, fullTime, finishedText());
+  const full = element("div", { id: "timer-full", role: "button", hidden: true }, fullTime, finishedText());
 
   return {
     panel,

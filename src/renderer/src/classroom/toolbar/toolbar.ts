@@ -1,5 +1,4 @@
 import { mountToolbarIcons } from "../../ui/icons.ts";
-import { swallowClick } from "../../ui/pressOutside.ts";
 import type { Tool } from "../commands.ts";
 import type { Panels } from "../panels.ts";
 import "../tool.css";
@@ -9,15 +8,12 @@ const menuOrder = ["menu", "desktop", "share", "upload"];
 const pageOrder = ["newPage", "prevPage", "pagePreview", "nextPage"];
 const pageMirrored = ["prevPage", "pagePreview", "nextPage", "newPage"];
 
-/** How far in px a finger or pen may slide on a button and still tap it. */
-const tapSlide = 18;
-
 interface ToolMenu {
   toggle(anchor: Element): void;
 }
 
 interface ToolbarHost {
-  /** The layer that takes the presses on the board. */
+  /** Shows the tool in use by its cursor. */
   board: HTMLElement;
   run(name: string): void;
   tool(): Tool;
@@ -40,8 +36,6 @@ interface Toolbar {
 }
 
 export function bindToolbar(toolbar: HTMLElement, host: ToolbarHost): Toolbar {
-  const presses = new Map<number, { button: HTMLElement; x: number; y: number }>();
-
   function paint(): void {
     const shaping = host.shaping();
     const used = shaping ? "more" : host.tool();
@@ -72,40 +66,9 @@ export function bindToolbar(toolbar: HTMLElement, host: ToolbarHost): Toolbar {
     if (opened) host.onNudge(opened);
   }
 
-  function buttonAt(target: Element | null): HTMLElement | null {
-    const button = target?.closest<HTMLElement>("[data-command]") ?? null;
-    return toolbar.contains(button) ? button : null;
-  }
-
-  /** The event's target may be whatever holds the pointer. */
-  const buttonUnder = ({ clientX, clientY }: PointerEvent) =>
-    buttonAt(document.elementFromPoint(clientX, clientY));
-
-  function press(event: PointerEvent): void {
-    if (event.pointerType === "mouse") return;
-    const button = buttonUnder(event);
-    if (!button) return;
-    presses.set(event.pointerId, { button, x: event.clientX, y: event.clientY });
-    // The board would write under the toolbar.
-    if (event.target === host.board) event.stopPropagation();
-  }
-
-  /** A pen or finger that slid a little gets no click from the browser, so its tap counts when it lifts. */
-  function release(event: PointerEvent): void {
-    const pressed = presses.get(event.pointerId);
-    presses.delete(event.pointerId);
-    if (!pressed || buttonUnder(event) !== pressed.button) return;
-    if (Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) > tapSlide) return;
-    swallowClick();
-    activate(pressed.button.dataset.command ?? "", pressed.button);
-  }
-
   mountToolbarIcons(toolbar);
-  window.addEventListener("pointerdown", press, true);
-  window.addEventListener("pointerup", release, true);
-  window.addEventListener("pointercancel", ({ pointerId }) => presses.delete(pointerId), true);
   toolbar.addEventListener("click", ({ target }) => {
-    const button = target instanceof Element && buttonAt(target);
+    const button = target instanceof Element && target.closest<HTMLElement>("[data-command]");
     if (button) activate(button.dataset.command ?? "", button);
   });
   paint();
