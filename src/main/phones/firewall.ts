@@ -15,25 +15,28 @@ const needsElevation = 2;
 const data = (text: string) =>
   `[Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${encoded(text)}'))`;
 
-/** Carries its data with it, since an elevated process doesn't get the environment of the one that started it. */
+/**
+ * Carries its data with it, since an elevated process doesn't get the environment of the one that started it. When its
+ * own question is refused, Windows adds rules that block the program, and those beat every rule that lets it in.
+ */
 const checkAndAdd = (executable: string, ruleName: string) => `
 $ErrorActionPreference = 'Stop'
 $exe = ${data(executable)}
 $name = ${data(ruleName)}
 if ([string]::IsNullOrWhiteSpace($exe) -or [string]::IsNullOrWhiteSpace($name)) { exit 1 }
+function IsOwn($rule) {
+  try {
+    $path = [IO.Path]::GetFullPath([Environment]::ExpandEnvironmentVariables($rule.ApplicationName))
+    return [string]::Equals($path, $exe, [StringComparison]::OrdinalIgnoreCase)
+  } catch { return $false }
+}
 try {
   $policy = New-Object -ComObject HNetCfg.FwPolicy2
-  $taken = $false
-  foreach ($rule in $policy.Rules) {
-    try {
-      if (-not $rule.Enabled -or $rule.Direction -ne 1 -or $rule.Action -ne 1) { continue }
-      if ($rule.Name -eq $name) { $taken = $true }
-      if (-not $rule.ApplicationName) { continue }
-      $path = [IO.Path]::GetFullPath([Environment]::ExpandEnvironmentVariables($rule.ApplicationName))
-      if ([string]::Equals($path, $exe, [StringComparison]::OrdinalIgnoreCase)) { exit 0 }
-    } catch {}
-  }
-  if ($taken) { $name = "$name Desktop" }
+  $inbound = @($policy.Rules | Where-Object { $_.Enabled -and $_.Direction -eq 1 })
+  $own = @($inbound | Where-Object { IsOwn $_ })
+  foreach ($rule in $own) { if ($rule.Action -eq 0) { $rule.Enabled = $false } }
+  if (@($own | Where-Object { $_.Action -eq 1 }).Count -gt 0) { exit 0 }
+  if (@($inbound | Where-Object { $_.Action -eq 1 -and $_.Name -eq $name }).Count -gt 0) { $name = "$name Desktop" }
   $new = New-Object -ComObject HNetCfg.FwRule
   $new.Name = $name
   $new.Description = 'LAN QR upload/share'
