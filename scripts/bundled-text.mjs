@@ -1,3 +1,4 @@
+import { relative, resolve } from "node:path";
 import { build } from "vite";
 
 const query = "?bundled";
@@ -12,18 +13,23 @@ export const quietChecks = { bundlerTimings: false };
  * @returns {import("vite").Plugin}
  */
 export function bundledText() {
+  let root = "";
   return {
     name: "bundled-text",
     enforce: "pre",
+    configResolved(config) {
+      root = config.root;
+    },
     async resolveId(source, importer) {
       if (!source.endsWith(query)) return null;
       const file = await this.resolve(source.slice(0, -query.length), importer);
+      // The name stands in comments of what is built, which has no business with the folder that it was built in.
       // The ending keeps Vite's own handling of style sheets away.
-      return file && `\0bundled:${file.id}.js`;
+      return file && `\0bundled:${relative(root, file.id)}.js`;
     },
     async load(id) {
       const entry = /^\0bundled:(.*)\.js$/.exec(id)?.[1];
-      return entry ? `export default ${JSON.stringify(await bundle(entry))};` : null;
+      return entry ? `export default ${JSON.stringify(await bundle(resolve(root, entry)))};` : null;
     },
   };
 }
