@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findChromium } from "./chromium.mjs";
 
@@ -70,49 +70,68 @@ function hasFont(pattern) {
 }
 
 /** @param {string} name */
-const onPath = (name) => (process.env.PATH ?? "").split(":").some((folder) => existsSync(join(folder, name)));
+const onPath = (name) =>
+  (process.env.PATH ?? "")
+    .split(delimiter)
+    .some((folder) => existsSync(join(folder, windows ? `${name}.exe` : name)));
 
 /**
  * Debian's names of what is missing.
  * @param {boolean} needsChromium @param {boolean} forTests
  */
 function missingPackages(needsChromium, forTests) {
-  if (process.platform !== "linux") return needsChromium && !findChromium() ? ["chromium"] : [];
-  return [
+  const everywhere = [
     needsChromium && !findChromium() && "chromium",
+    // The tests show their PDFs to another program.
+    forTests && !onPath("pdftoppm") && "poppler-utils",
+  ].filter((name) => name !== false);
+  if (process.platform !== "linux") return everywhere;
+  const onLinux = [
     // File dialogs, which Chromium keeps to itself.
     needsChromium && (hasDisplay || forTests) && !onPath("zenity") && "zenity",
     !hasLibrary("libusb-1.0.so.0") && "libusb-1.0-0",
     !hasFont(":lang=zh") && "fonts-noto-cjk",
     // Labels are laid out for Noto Sans; the usual stand-in is much wider.
     !["Noto Sans", ":lang=ar", ":lang=hi", ":lang=th"].every(hasFont) && "fonts-noto-core",
-    // The tests show their PDFs to another program.
-    forTests && !onPath("pdftoppm") && "poppler-utils",
     // One test runs on a display, with a window manager, keys and a mouse.
     forTests && !onPath("Xvfb") && "xvfb",
     forTests && !onPath("openbox") && "openbox",
     forTests && !onPath("xdotool") && "xdotool",
     forTests && !onPath("xprop") && "x11-utils",
   ].filter((name) => name !== false);
+  return [...everywhere, ...onLinux];
 }
+
+/** How other systems name what they may lack. @type {Record<string, Record<string, string>>} */
+const otherCommands = {
+  darwin: { chromium: "brew install --cask chromium", "poppler-utils": "brew install poppler" },
+  win32: {
+    chromium: "winget install --id Google.Chrome",
+    "poppler-utils": "winget install --id oschwartz10612.Poppler",
+  },
+};
 
 /** @param {string[]} packages */
 function installCommand(packages) {
-  if (process.platform === "darwin") return "brew install --cask chromium";
-  if (windows) return "winget install --id Google.Chrome";
+  const commands = otherCommands[process.platform];
+  if (commands) return packages.map((name) => commands[name]).join("\n  ");
   return `sudo apt-get install -y ${packages.join(" ")}   (or the packages of these names in your system)`;
 }
 
-/** @param {string[]} packages @returns {boolean} whether it worked */
+/**
+ * Waits while another program installs packages, as a fresh machine often does by itself.
+ * @param {string[]} packages @returns {boolean} whether it worked
+ */
 function installWithApt(packages) {
   /** @param {string[]} args */
   const apt = (...args) =>
-    spawnSync("apt-get", ["-qq", ...args], {
+    spawnSync("apt-get", ["-qq", "-o", "DPkg::Lock::Timeout=600", ...args], {
       stdio: ["ignore", "ignore", "inherit"],
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     }).status === 0;
   console.log(`Installing ${packages.join(", ")} ...`);
-  apt("update");
+  // The lists have a lock of their own, for which that setting doesn't wait.
+  for (let tries = 0; tries < 20 && !apt("update"); tries++) spawnSync("sleep", ["3"]);
   return apt("install", "-y", "--no-install-recommends", ...packages);
 }
 
