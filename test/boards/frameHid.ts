@@ -8,7 +8,9 @@ import { SimulatedHid } from "./simulatedHid.ts";
 // frame's number first.
 
 const traits: Partial<FrameTraits>[] = JSON.parse(process.env.SIMULATED_FRAMES ?? "[]");
-const frames = traits.map((own, index) => new SimulatedFrame({ path: `/dev/hidraw${index + 1}`, ...own }));
+const frames = traits.map(
+  (own, index) => new SimulatedFrame({ path: `/dev/hidraw${index + 1}&col03`, ...own }),
+);
 
 export const { devicesAsync, HIDAsync } = new SimulatedHid(...frames);
 

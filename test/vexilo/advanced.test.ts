@@ -128,7 +128,8 @@ test("a frame in its bootloader is updated through a broken write, and a pulled 
   expect(await page.locator(".step.err").count()).toBe(0);
 
   // A connected frame is disconnected by its update, whose result stands all the same, also in another language.
-  const connect = () => page.evaluate(async () => (await window.vexilo!.device.connect("/dev/hidraw1")).ok);
+  const connect = () =>
+    page.evaluate(async () => (await window.vexilo!.device.connect("/dev/hidraw1&col03")).ok);
   await expect.poll(connect).toBe(true);
   await page.click("#firm-start");
   await page.locator("#conn-dot:not(.on)").waitFor();
