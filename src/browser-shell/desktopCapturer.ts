@@ -58,6 +58,10 @@ function thumbnailOf(
 export const desktopCapturer = {
   async getSources({ types, thumbnailSize = { width: 150, height: 150 } }) {
     if (!types.includes("screen")) return [];
+    // There Electron shows the system's question, and here is nobody to answer it.
+    if (process.env.WAYLAND_DISPLAY && process.env.XDG_SESSION_TYPE === "wayland") {
+      return new Promise<never>(() => {});
+    }
     const windows = thumbnailSize.width && thumbnailSize.height ? await photographWindows() : [];
     return screen.getAllDisplays().map(
       (display, index) =>

@@ -5,6 +5,8 @@ import { join } from "node:path";
 import type {
   HandlerDetails,
   Input,
+  NativeImage,
+  Rectangle,
   Session,
   WebContents,
   WebFrameMain,
@@ -18,6 +20,7 @@ import { bury, createEvent } from "./events.ts";
 import { answerFilePath } from "./filePath.ts";
 import { receiveFromPage } from "./ipcMain.ts";
 import { captureAddress, type PreloadSettings } from "./messages.ts";
+import { decodePixels, imageOf } from "./nativeImage.ts";
 import { createPageInput } from "./pageInput.ts";
 import { createPageLoading } from "./pageLoading.ts";
 import type { Part } from "./part.ts";
@@ -298,6 +301,13 @@ export function createWebContents(host: WebContentsHost): PageControl {
       });
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
+    },
+
+    async capturePage({ x, y, width, height }: Rectangle): Promise<NativeImage> {
+      if (![x, y, width, height].every(Number.isInteger)) throw new TypeError("Error processing argument");
+      const clip = { x, y, width, height, scale: 1 };
+      const { data } = await (await session).send("Page.captureScreenshot", { clip });
+      return imageOf(decodePixels(Buffer.from(data, "base64")));
     },
 
     setWindowOpenHandler(handler: OpenHandler): void {

@@ -3,6 +3,15 @@ import { spawn } from "node:child_process";
 /** Wayland tells nobody when a window is minimised or restored, and the way back from the desktop hangs on it. */
 export const x11Switch = "--ozone-platform=x11";
 
+/**
+ * Whether the system asks its user before each look at the screen. The capturer goes by the session, even when the
+ * program's own windows run on X11.
+ */
+export const asksBeforeCapture = ({ platform, env }: Pick<Start, "platform" | "env">): boolean =>
+  platform === "linux" &&
+  Boolean(env.WAYLAND_DISPLAY) &&
+  (env.XDG_SESSION_TYPE?.startsWith("wayland") ?? false);
+
 type Start = Pick<NodeJS.Process, "platform" | "argv" | "env" | "execPath">;
 
 /** The command that starts the program anew on X11; none where it runs there, can't, or was told where to run. */

@@ -64,6 +64,22 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
   expect(siteNames.map((name) => sites[name].received.length)).toEqual([1, 1, 1]);
 }, 360_000);
 
+test("so it does where the system asks before each look at the screen, and a recording runs there", async () => {
+  const { board, sites } = await startWithChat({
+    display: { width: 1920, height: 1080, scale: 1.5 },
+    env: { XDG_SESSION_TYPE: "wayland", WAYLAND_DISPLAY: "wayland-0" },
+  });
+  const pixels = await writeFormula(board, 1.5);
+  const hands = await useHands(board);
+  await startSnip(board);
+  await hands.mouse([box.x, box.y], [box.x + box.width, box.y + box.height]);
+  await solve(board).click();
+  await expectQuestion(sites.doubao, pixels, 1.5);
+  await hands.press("more");
+  await hands.press("record");
+  await board.locator("[data-command=record].selected").waitFor({ state: "attached" });
+});
+
 test("so it does at scale 1.5, boxed and asked with a board's pen", async () => {
   const sites = await startChatSites();
   onTestFinished(sites.close);

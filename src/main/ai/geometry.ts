@@ -58,3 +58,7 @@ export function screenCrop(
   const y = (content.y + rect.y - bounds.y) * down;
   return clampCrop(x, y, rect.w * across, rect.h * down, image);
 }
+
+/** The same region in the window's own page. */
+export const pageCrop = ({ x, y, w, h }: AiCaptureRect, content: Size): Rectangle =>
+  clampCrop(x, y, w, h, content);

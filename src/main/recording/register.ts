@@ -1,12 +1,15 @@
 import { desktopCapturer, type Streams, screen, session } from "electron";
 import { channels } from "../../shared/channels.ts";
 import { answer } from "../channels.ts";
+import { asksBeforeCapture } from "../displayServer.ts";
 import type { Host } from "../service.ts";
 import { createIndicator } from "./indicator.ts";
 import { createRecordingSink } from "./sink.ts";
 
 /** Always the primary display, without a question; nothing refuses the request. */
 async function grantCapture(): Promise<Streams | null> {
+  // There the capture itself brings the system's question, and a list would bring one more.
+  if (asksBeforeCapture(process)) return { video: { id: "screen:0:0", name: "" } };
   try {
     const screens = await desktopCapturer.getSources({
       types: ["screen"],
