@@ -17,14 +17,15 @@ export const shownViews = () =>
     .filter(({ place }) => place.now().visible)
     .map(({ page, place }) => ({ page, bounds: place.bounds() }));
 
+/** X11 keeps 16 bits of a coordinate, which counts pixels. */
+const onX11 = (at: number, scale: number) => ((Math.round(at * scale) << 16) >> 16) / scale;
+
 /** A window manager would pull a window onto the screen that Electron leaves beside it. */
-const isOnScreen = ({ x, y, width, height }: Rectangle) =>
-  screen
-    .getAllDisplays()
-    .some(
-      ({ bounds: on }) =>
-        x < on.x + on.width && on.x < x + width && y < on.y + on.height && on.y < y + height,
-    );
+const isOnScreen = ({ x: left, y: top, width, height }: Rectangle) =>
+  screen.getAllDisplays().some(({ bounds: on, scaleFactor }) => {
+    const [x, y] = [onX11(left, scaleFactor), onX11(top, scaleFactor)];
+    return x < on.x + on.width && on.x < x + width && y < on.y + on.height && on.y < y + height;
+  });
 
 /** Electron's BaseWindow: nothing but the place of its views. It stays where the program puts it. */
 export class BaseWindow extends EventEmitter implements Part<electron.BaseWindow> {

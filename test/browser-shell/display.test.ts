@@ -132,26 +132,42 @@ test.runIf(process.platform === "linux")(
   },
 );
 
-test.runIf(process.platform === "linux")("a window that is parked goes without a trace", async () => {
-  const screen = await startScreen(...size);
-  const { api, sites } = await startWithChat({ edition: "meeting", screen: screen.name });
-  async function shown(): Promise<number> {
-    const states = (await screen.stack()).map((window) => screen.property(window, "WM_STATE"));
-    return (await Promise.all(states)).filter((state) => state.includes("Normal")).length;
-  }
-  const places = screen.watchPlaces();
-  await api.aiShowPage(sites.doubao.url);
-  // The board, the chat page, and the bar at the window's foot.
-  await expect.poll(shown, slow).toBe(3);
-  await expect.poll(places, slow).toContainEqual({ x: 520, y: 760, width: 560, height: 90 });
+test.runIf(process.platform === "linux")(
+  "at 200 % a window that is parked goes without a trace",
+  async () => {
+    const scale = 2;
+    const [width, height] = size;
+    const screen = await startScreen(scale * width, scale * height);
+    const { api, sites } = await startWithChat({
+      edition: "meeting",
+      screen: screen.name,
+      args: [`--force-device-scale-factor=${scale}`],
+    });
+    async function shown(): Promise<number> {
+      const states = (await screen.stack()).map((window) => screen.property(window, "WM_STATE"));
+      return (await Promise.all(states)).filter((state) => state.includes("Normal")).length;
+    }
+    const places = screen.watchPlaces();
+    await api.aiShowPage(sites.doubao.url);
+    // The board, the chat page, and the bar at the window's foot.
+    await expect.poll(shown, slow).toBe(3);
+    await expect.poll(places, slow).toContainEqual({
+      x: 520 * scale,
+      y: 760 * scale,
+      width: 560 * scale,
+      height: 90 * scale,
+    });
 
-  const before = places().length;
-  const pngs = [PNG.sync.write(new PNG({ width: 8, height: 8 })).toString("base64")];
-  api.aiTranscribe({ prompt: "Read", pngs }).catch(() => {});
-  await expect.poll(shown, slow).toBe(1);
-  // Neither a jump to another place, nor a title bar that shrinks towards the taskbar.
-  const ofItsWidth = places()
-    .slice(before)
-    .filter(({ width }) => width > 100 && width < size[0]);
-  expect(ofItsWidth.filter(({ x, height }) => Math.abs(x - 520) > 5 || height < 90)).toEqual([]);
-});
+    const before = places().length;
+    const pngs = [PNG.sync.write(new PNG({ width: 8, height: 8 })).toString("base64")];
+    api.aiTranscribe({ prompt: "Read", pngs }).catch(() => {});
+    await expect.poll(shown, slow).toBe(1);
+    // Neither a jump to another place, nor a title bar that shrinks towards the taskbar.
+    const ofItsWidth = places()
+      .slice(before)
+      .filter((place) => place.width > 100 * scale && place.width < width * scale);
+    expect(
+      ofItsWidth.filter(({ x, height }) => Math.abs(x - 520 * scale) > 5 || height < 90 * scale),
+    ).toEqual([]);
+  },
+);

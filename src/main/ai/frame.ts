@@ -11,7 +11,8 @@ interface FrameHost {
   title: string;
 }
 
-const offScreen = { x: -32_000, y: -32_000, ...fullSize };
+/** Also in pixels of a display at 300 %, of which X11 keeps 16 bits. */
+const offScreen = { x: -10_000, y: -10_000, ...fullSize };
 
 export type Frame = ReturnType<typeof createFrame>;
 
