@@ -28,6 +28,9 @@ const openWindows = new Set<BrowserWindow>();
 const floating = new Set<BrowserWindow>();
 let lastId = 0;
 
+/** As large as X11 knows. */
+const everywhere: Rectangle = { x: 0, y: 0, width: 32_767, height: 32_767 };
+
 /** Which events follow when a part of a window's place turns on, and off. */
 const placeEvents: [keyof Place, string, string][] = [
   ["visible", "show", "hide"],
@@ -50,6 +53,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   #fullScreenable: boolean;
   #options: BrowserWindowConstructorOptions;
   #hasFocus: (() => boolean) | undefined;
+  #ignoresMouse = false;
   #destroyed = false;
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -141,6 +145,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   show(): void {
     this.#place.change({ visible: true });
+    this.#takeMouse();
   }
 
   showInactive(): void {
@@ -179,8 +184,16 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
   }
 
   setIgnoreMouseEvents(ignore: boolean): void {
-    if (!ignore) throw new Error("The browser shell gives no window its mouse back");
-    this.#page.then(({ windowName }) => setShape(windowName, "input", [])).catch(() => {});
+    this.#ignoresMouse = ignore;
+    // After the steps with its place that were asked for before.
+    Promise.all([this.#page, this.#place.settled()])
+      .then(([{ windowName }]) => setShape(windowName, "input", ignore ? [] : [everywhere]))
+      .catch(() => {});
+  }
+
+  /** As in Electron on X11, whatever places or shows a window makes it take the mouse again. */
+  #takeMouse(): void {
+    if (this.#ignoresMouse) this.setIgnoreMouseEvents(false);
   }
 
   setVisibleOnAllWorkspaces(): void {}
@@ -236,6 +249,7 @@ export class BrowserWindow extends EventEmitter implements Part<ElectronWindow> 
 
   setBounds(bounds: Partial<Rectangle>): void {
     this.#place.move({ ...this.#place.bounds(), ...bounds });
+    this.#takeMouse();
   }
 
   getBounds(): Rectangle {

@@ -3,6 +3,7 @@ import { channels } from "../shared/channels.ts";
 import { preloadFile } from "./appFiles.ts";
 import { push } from "./channels.ts";
 import { createDesktopMode } from "./desktopMode.ts";
+import { onDisplayChange } from "./displayChanges.ts";
 import type { Edition } from "./edition.ts";
 import { applyDockIcon, applyWindowIcon, windowIcon } from "./icons.ts";
 
@@ -22,8 +23,6 @@ export type BoardWindow = ReturnType<typeof createBoardWindow>;
 
 /** A page that dies at every start must not keep the computer busy. */
 const restartDelayMs = 1000;
-/** A display may wake up with another size. A projector that takes a laptop's place only comes, as the other goes. */
-const displayChanges = ["display-metrics-changed", "display-added", "display-removed"];
 
 /** The one window that shows a board page, over the whole of its display. */
 export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPageGone }: BoardWindowHost) {
@@ -77,6 +76,8 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
       show: false,
       frame: false,
       thickFrame: false,
+      // Without a thick frame Windows knows no full screen, and a resizable window's edge takes no pen.
+      resizable: process.platform !== "win32",
       // Windows would cut the board's corners off; on macOS the option stands in the way of full screen.
       roundedCorners: process.platform === "darwin",
       simpleFullscreen: true,
@@ -92,10 +93,9 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     opened.on("close", (event) => {
       if (!quitting()) event.preventDefault();
     });
-    const displays: NodeJS.EventEmitter = screen;
-    for (const change of displayChanges) displays.on(change, fit);
+    const ignoreDisplays = onDisplayChange(fit);
     opened.on("closed", () => {
-      for (const change of displayChanges) displays.off(change, fit);
+      ignoreDisplays();
       window = null;
       loaded = false;
     });

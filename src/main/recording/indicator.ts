@@ -1,5 +1,6 @@
 import { type BrowserWindow, screen } from "electron";
 import { twoDigits } from "../../shared/twoDigits.ts";
+import { onDisplayChange } from "../displayChanges.ts";
 import { createPageWindow } from "../pageWindows.ts";
 import page from "./indicator.html?raw";
 
@@ -63,7 +64,6 @@ export function createIndicator(boardWindow: () => BrowserWindow | null): Indica
       indicator = undefined;
       hide();
     });
-    window.setIgnoreMouseEvents(true);
     try {
       window.setAlwaysOnTop(true, "screen-saver");
       // Without the last option macOS would take the program out of the Dock, and the board off the screen with it.
@@ -74,6 +74,14 @@ export function createIndicator(boardWindow: () => BrowserWindow | null): Indica
     return { window, loaded: window.loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(page)}`) };
   }
 
+  /** On Linux a window that is placed or shown takes the mouse again. */
+  const letClicksThrough = (window: BrowserWindow) => window.setIgnoreMouseEvents(true);
+
+  function toCorner(window: BrowserWindow): void {
+    window.setBounds({ ...size, ...place() });
+    letClicksThrough(window);
+  }
+
   async function show(): Promise<void> {
     clearTimeout(showing?.clock);
     const shown: NonNullable<typeof showing> = {};
@@ -82,7 +90,7 @@ export function createIndicator(boardWindow: () => BrowserWindow | null): Indica
     held = true;
     indicator ??= open();
     const { window, loaded } = indicator;
-    window.setBounds({ ...size, ...place() });
+    toCorner(window);
     await loaded;
     if (showing !== shown) return;
 
@@ -95,6 +103,7 @@ export function createIndicator(boardWindow: () => BrowserWindow | null): Indica
     }
     tick();
     if (!window.isVisible()) window.showInactive();
+    letClicksThrough(window);
     window.moveTop();
   }
 
@@ -104,8 +113,8 @@ export function createIndicator(boardWindow: () => BrowserWindow | null): Indica
     indicator?.window.hide();
   }
 
-  screen.on("display-metrics-changed", () => {
-    if (showing) indicator?.window.setBounds({ ...size, ...place() });
+  onDisplayChange(() => {
+    if (showing && indicator) toCorner(indicator.window);
   });
   return {
     // The recording goes on without it.
