@@ -183,6 +183,21 @@ describe("the live view", () => {
     await stop.live();
   });
 
+  test("a connection is one viewer, however often it asks, and goes with it", async () => {
+    const { start, told } = await startServices();
+    const link = linkOf(await start.live());
+    const asking = await connectTo(link);
+    let answered = "";
+    asking.on("data", (chunk) => {
+      answered += chunk;
+    });
+    asking.write(`GET ${new URL(link).pathname}/events HTTP/1.1\r\nHost: a\r\n\r\n`.repeat(1500));
+    await expect.poll(() => answered).toContain("event: reset");
+    asking.end();
+    await expect.poll(() => told.viewers.at(-1)).toBe(0);
+    expect(told.viewers).toEqual([1, 0]);
+  });
+
   test("a hub that doesn't start or doesn't end has its session deleted", async () => {
     const { start, stop, relay } = await startServices();
     relay.trouble["hub EndSession"] = "stall";

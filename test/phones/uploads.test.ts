@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
+import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -98,16 +98,20 @@ test("a link stays the same for five minutes, and whoever asked last hears of it
 
 // Only Linux has more than one address on its loopback.
 test.runIf(process.platform === "linux")(
-  "a neighbour can hold only so many connections, and locks nobody out",
+  "silent neighbours can hold only so many connections, and lock nobody out",
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
-    const hoard = () =>
-      connect({ host: "127.0.0.1", port: Number(new URL(link).port), localAddress: "127.0.0.2" }).on(
-        "error",
-        () => {},
-      );
-    for (let count = 0; count < maxConnectionsOfOne; count++) await once(hoard(), "connect");
-    await new Promise((resolve) => hoard().on("close", resolve).resume());
+    const hoard = (neighbour: number) =>
+      connect({
+        host: "127.0.0.1",
+        port: Number(new URL(link).port),
+        localAddress: `127.0.0.${neighbour}`,
+      }).on("error", () => {});
+    const neighbours = maxConnections / maxConnectionsOfOne;
+    for (let held = 0; held < maxConnections; held++) {
+      await once(hoard(2 + (held % neighbours)), "connect");
+    }
+    await new Promise((resolve) => hoard(2).on("close", resolve).resume());
     expect(await statusOf(link)).toBe(200);
   },
 );

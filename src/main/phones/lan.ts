@@ -1,6 +1,5 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { createServer, type RequestListener } from "node:http";
 import type { Server, Socket } from "node:net";
 import { doneBefore } from "./waits.ts";
 
@@ -33,7 +32,7 @@ export interface LanServer {
 const lastOpenPort = 17910;
 
 /** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
-const maxConnections = 1024;
+export const maxConnections = 1024;
 /** So that one such neighbour doesn't lock the room out. */
 export const maxConnectionsOfOne = 128;
 
@@ -67,12 +66,25 @@ export async function openLan(
 }
 
 async function listen(server: Server, port: number): Promise<LanServer["close"]> {
-  const connections = new Set<Socket>();
-  server.maxConnections = maxConnections;
+  /** The longest silent first, with the bytes that each had sent and received when it was last looked at. */
+  const connections = new Map<Socket, number>();
+
+  function makeRoom(): void {
+    for (const [socket, before] of connections) {
+      const bytes = socket.bytesRead + socket.bytesWritten;
+      connections.delete(socket);
+      if (bytes === before) return void socket.destroy();
+      connections.set(socket, bytes);
+    }
+  }
+
   server.on("connection", (socket) => {
-    const others = [...connections].filter(({ remoteAddress }) => remoteAddress === socket.remoteAddress);
+    const others = [...connections.keys()].filter(
+      ({ remoteAddress }) => remoteAddress === socket.remoteAddress,
+    );
     if (others.length >= maxConnectionsOfOne) return void socket.destroy();
-    connections.add(socket);
+    if (connections.size >= maxConnections) makeRoom();
+    connections.set(socket, 0);
     socket.on("close", () => connections.delete(socket));
   });
   await once(server.listen(port, "0.0.0.0"), "listening");
@@ -81,11 +93,7 @@ async function listen(server: Server, port: number): Promise<LanServer["close"]>
 
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));
-    for (const socket of connections) socket.destroy();
+    for (const socket of connections.keys()) socket.destroy();
     await closed;
   };
 }
-
-/** Has no time limits: a phone may watch, or sleep, for a whole meeting. */
-export const patientServer = (listener: RequestListener): Server =>
-  createServer({ requestTimeout: 0, headersTimeout: 0, keepAliveTimeout: 0 }, listener);

@@ -1,12 +1,13 @@
 import type { ShareMode } from "../../shared/config.ts";
 import { type LinkFailure, type LinkResult, type ViewerCopy, withLang } from "../../shared/phone.ts";
-import { openLan, patientServer } from "./lan.ts";
+import { openLan } from "./lan.ts";
 import { joinHub } from "./liveHub.ts";
 import { createLiveStream } from "./liveStream.ts";
 import { htmlType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";
 import { viewerPage } from "./pages.ts";
 import type { Places } from "./places.ts";
+import { rawServer } from "./rawHttp.ts";
 import { createSession } from "./relay.ts";
 
 interface LiveLink extends Link {
@@ -28,21 +29,13 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
       firstPort: 17894,
       path: (token) => `/v/${token}`,
       server: (served) =>
-        patientServer((request, response) => {
-          const path = request.url?.split("?", 1)[0];
-          const reply = (status: number, body = "", headers = {}) =>
-            void response
-              .writeHead(status, {
-                ...headers,
-                "Content-Length": Buffer.byteLength(body),
-                Connection: "close",
-              })
-              .end(body);
-          if (request.method !== "GET") reply(405);
-          else if (path === served)
-            reply(200, page, { "Content-Type": htmlType, "Cache-Control": "no-store" });
-          else if (path === `${served}/events`) stream.join(response);
-          else reply(404);
+        rawServer({
+          maxHeadBytes: 16_384,
+          answer({ method, path }) {
+            if (method !== "GET") return { status: 405 };
+            if (path === served) return { status: 200, type: htmlType, fresh: true, body: Buffer.from(page) };
+            return path === `${served}/events` ? stream.join : { status: 404 };
+          },
         }),
     });
     if (typeof server === "string") {

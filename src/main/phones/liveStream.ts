@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import type { ServerResponse } from "node:http";
+import type { Socket } from "node:net";
 import { createPacketHistory } from "./packetHistory.ts";
 import { doneWithin } from "./waits.ts";
 
@@ -8,18 +8,30 @@ const farewellMs = 1000;
 /** A viewer so far behind has stopped reading. It is dropped, and gets the replay when it comes back. */
 const maxBacklogBytes = 16 * 2 ** 20;
 
+/** The stream ends with its connection. */
+const head = Buffer.from(
+  [
+    "HTTP/1.1 200 OK",
+    "Content-Type: text/event-stream",
+    "Cache-Control: no-cache, no-store",
+    "Connection: keep-alive",
+    "\r\n",
+  ].join("\r\n"),
+);
 const event = (name: string, data: string) =>
   Buffer.from(`event: ${name}\ndata: ${data.replace(/\r\n?|\n/g, "\ndata: ")}\n\n`);
 
-/** The event streams of the viewers on the local network. They all share the bytes of a frame. */
+/** The event streams of the viewers on the local network. They all share the bytes of a frame, and of the replay. */
 export function createLiveStream(tellViewers: (count: number) => void) {
   const history = createPacketHistory<Buffer>();
+  /** What a new viewer is told, until the next packet. */
+  let welcome: Buffer | undefined;
   /** With the bytes that may wait for each. */
-  const viewers = new Map<ServerResponse, number>();
+  const viewers = new Map<Socket, number>();
   const heartbeat = setInterval(() => broadcast(Buffer.from(":\n\n")), heartbeatMs);
   let ended = false;
 
-  function drop(viewer: ServerResponse): void {
+  function drop(viewer: Socket): void {
     if (!viewers.delete(viewer)) return;
     viewer.destroy();
     tellViewers(viewers.size);
@@ -34,16 +46,11 @@ export function createLiveStream(tellViewers: (count: number) => void) {
 
   return {
     /** Replay and joining are one step, so no packet falls between them. */
-    join(viewer: ServerResponse): void {
-      viewer.on("error", () => drop(viewer)).on("close", () => drop(viewer));
-      viewer.writeHead(200, {
-        "Content-Type": "text/event-stream",
-        "Cache-Control": "no-cache, no-store",
-        Connection: "keep-alive",
-      });
-      if (ended) return void viewer.end(event("ended", "1"));
-      viewer.write(event("reset", "1"));
-      for (const frame of history.replay()) viewer.write(frame);
+    join(viewer: Socket): void {
+      if (ended) return void viewer.end(Buffer.concat([head, event("ended", "1")]));
+      for (const leaving of ["end", "close"]) viewer.on(leaving, () => drop(viewer));
+      welcome ??= Buffer.concat([head, event("reset", "1"), ...history.replay()]);
+      viewer.write(welcome);
       viewers.set(viewer, viewer.writableLength + maxBacklogBytes);
       tellViewers(viewers.size);
     },
@@ -51,6 +58,7 @@ export function createLiveStream(tellViewers: (count: number) => void) {
     publish(packet: string): void {
       const frame = event("payload", packet);
       history.remember(packet, frame);
+      welcome = undefined;
       broadcast(frame);
     },
 

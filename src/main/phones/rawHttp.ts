@@ -15,6 +15,7 @@ const reasons = {
   400: "Bad Request",
   404: "Not Found",
   405: "Method Not Allowed",
+  409: "Conflict",
   410: "Gone",
   413: "Payload Too Large",
   500: "Internal Server Error",
@@ -27,21 +28,28 @@ export interface Reply {
   type?: string;
   /** Has the phone save the body under this name. */
   fileName?: string;
+  /** Phones ask again for it each time. */
+  fresh?: boolean;
   body?: Uint8Array;
   /** Only the body's length is told. */
   headOnly?: boolean;
 }
+
+/** Answers by itself, for as long as it likes. The phone's own end is told as "end". */
+export type TakeOver = (connection: Socket) => void;
 
 /** Gathers so many bytes after the head; null when the connection ends before. To be called without waiting. */
 export type ReadBody = (length: number) => Promise<Buffer | null>;
 
 interface RawService {
   maxHeadBytes: number;
-  idleMs: number;
+  /** None for phones that may sleep for a whole meeting. */
+  idleMs?: number;
   /** Null ends the connection without a word. */
-  answer(head: Head, readBody: ReadBody): Reply | Promise<Reply | null>;
+  answer(head: Head, readBody: ReadBody): Reply | TakeOver | Promise<Reply | null>;
 }
 
+const farewellMs = 30_000;
 const headEnd = "\r\n\r\n";
 
 function parseHead(text: string): Head {
@@ -55,11 +63,18 @@ function parseHead(text: string): Head {
   return { method, path: target.split("?", 1)[0] ?? "", headers };
 }
 
+/** Of the body; 0 when none is declared, null when it can't be read. */
+export function contentLength({ headers }: Head): number | null {
+  const declared = headers.get("content-length") ?? "";
+  return /^\d*$/.test(declared) && Number.isSafeInteger(Number(declared)) ? Number(declared) : null;
+}
+
 /** What follows the head and isn't asked for is read and dropped, or a phone still sending would miss the reply. */
 export function rawServer(service: RawService): Server {
   return createServer({ allowHalfOpen: true }, (socket) => {
     const cutOff = () => void socket.destroy();
-    socket.setTimeout(service.idleMs, cutOff);
+    socket.setTimeout(service.idleMs ?? 0);
+    socket.on("timeout", cutOff);
     socket.on("error", cutOff);
     socket.on("end", cutOff);
 
@@ -77,7 +92,8 @@ export function rawServer(service: RawService): Server {
       const begun = gathered.subarray(end + headEnd.length);
       try {
         const reply = await service.answer(head, (length) => readBody(socket, begun, length));
-        if (reply) send(socket, reply);
+        if (typeof reply === "function") reply(socket);
+        else if (reply) send(socket, reply);
         else cutOff();
       } catch (error) {
         console.error("[phones] request", error);
@@ -113,15 +129,18 @@ function readBody(socket: Socket, begun: Buffer, length: number): Promise<Buffer
   });
 }
 
-function send(socket: Socket, { status, type, fileName, body, headOnly }: Reply): void {
+function send(socket: Socket, { status, type, fileName, fresh, body, headOnly }: Reply): void {
   const lines = [
     `HTTP/1.1 ${status} ${reasons[status]}`,
     ...(type ? [`Content-Type: ${type}`] : []),
     `Content-Length: ${body?.length ?? 0}`,
     ...(fileName ? [`Content-Disposition: attachment; filename="${fileName}"`] : []),
+    ...(fresh ? ["Cache-Control: no-store"] : []),
     "Connection: close",
   ];
   socket.write(lines.join("\r\n") + headEnd);
   if (body && !headOnly) socket.write(body);
   socket.end();
+  // A phone that has left the network never ends its side.
+  if (!socket.timeout) socket.setTimeout(farewellMs);
 }

@@ -1,5 +1,3 @@
-import type { IncomingMessage } from "node:http";
-import { json } from "node:stream/consumers";
 import { setTimeout as pause } from "node:timers/promises";
 import type { ShareMode } from "../../shared/config.ts";
 import { isRecord } from "../../shared/json.ts";
@@ -10,11 +8,12 @@ import {
   type SignPageCopy,
   withLang,
 } from "../../shared/phone.ts";
-import { openLan, patientServer } from "./lan.ts";
+import { openLan } from "./lan.ts";
 import { htmlType, jsonType, mediaType, plainType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";
 import { signPage } from "./pages.ts";
 import type { Places } from "./places.ts";
+import { contentLength, type Head, type ReadBody, type Reply, rawServer, type Status } from "./rawHttp.ts";
 import { createSession, type RelaySession } from "./relay.ts";
 import { parseSubmission } from "./submission.ts";
 import { withTimeLimit } from "./waits.ts";
@@ -30,11 +29,23 @@ const startMs = 45_000;
 const retryMs = 1000;
 const sessionOver = [401, 404, 410];
 
-type Answer = [status: number, body: string, type?: string];
+const reply = (status: Status, body: string, type = plainType): Reply => ({
+  status,
+  type,
+  fresh: true,
+  body: Buffer.from(body),
+});
 
-function pathOf(target = ""): string {
-  const base = "http://pad";
-  return URL.parse(target, base)?.pathname.toLowerCase() ?? "";
+function pathOf(target: string): string {
+  return URL.parse(target, "http://pad")?.pathname.toLowerCase() ?? "";
+}
+
+function submissionIn(body: Buffer): SignInk | null {
+  try {
+    return parseSubmission(JSON.parse(body.toString()));
+  } catch {
+    return null;
+  }
 }
 
 /** Collects signatures from phones. */
@@ -44,24 +55,28 @@ export function createSignService(places: Places, listener: SignListener) {
   function startLan(turn: AbortSignal, page: string): Promise<Link | LinkFailure> {
     const submitted = new Set<string>();
 
-    async function answer(request: IncomingMessage, served: string): Promise<Answer> {
-      const { method, headers } = request;
-      if (pathOf(request.url) !== served) return [404, "expired"];
-      if (method === "GET") return [200, page, htmlType];
-      if (method === "HEAD") return [200, "", htmlType];
-      if (method !== "POST") return [405, "bad"];
-      if (mediaType(headers["content-type"]) !== "application/json") return [400, "bad"];
-      // Node hands on no more than the length that was declared.
-      const length = Number(headers["content-length"]);
-      if (length > maxJsonBytes) return [413, "bad"];
-      const ink = length >= 1 ? await json(request).then(parseSubmission, () => null) : null;
-      if (!ink) return [400, "bad"];
-
+    function take(ink: SignInk): Reply {
       if (ink.revoke) submitted.delete(ink.clientId);
-      else if (submitted.has(ink.clientId)) return [409, "already"];
+      else if (submitted.has(ink.clientId)) return reply(409, "already");
       else submitted.add(ink.clientId);
       listener.ink(ink);
-      return [200, '{"ok":true}', jsonType];
+      return reply(200, '{"ok":true}', jsonType);
+    }
+
+    async function answer(head: Head, served: string, readBody: ReadBody): Promise<Reply | null> {
+      const method = head.method.toUpperCase();
+      if (pathOf(head.path) !== served) return reply(404, "expired");
+      if (method === "GET") return reply(200, page, htmlType);
+      if (method === "HEAD") return reply(200, "", htmlType);
+      if (method !== "POST") return reply(405, "bad");
+      if (mediaType(head.headers.get("content-type")) !== "application/json") return reply(400, "bad");
+      const length = contentLength(head);
+      if (!length) return reply(400, "bad");
+      if (length > maxJsonBytes) return reply(413, "bad");
+      const body = await readBody(length);
+      if (!body) return null;
+      const ink = submissionIn(body);
+      return ink ? take(ink) : reply(400, "bad");
     }
 
     return openLan(places.lan, turn, {
@@ -70,16 +85,7 @@ export function createSignService(places: Places, listener: SignListener) {
       triesNext: ({ code }) => code === "EADDRINUSE" || code === "EACCES",
       path: (token) => `/g/${token}`,
       server: (served) =>
-        patientServer(async (request, response) => {
-          const [status, body, type = plainType] = await answer(request, served);
-          response.writeHead(status, {
-            "Content-Type": type,
-            "Content-Length": Buffer.byteLength(body),
-            "Cache-Control": "no-store",
-            Connection: "close",
-          });
-          response.end(body);
-        }),
+        rawServer({ maxHeadBytes: 16_384, answer: (head, readBody) => answer(head, served, readBody) }),
     });
   }
 

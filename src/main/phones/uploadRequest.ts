@@ -1,6 +1,6 @@
 import { maxFileBytes, maxImageBytes, type UploadPageCopy } from "../../shared/phone.ts";
 import { mediaType, plainType } from "./mediaTypes.ts";
-import type { Head, Reply, Status } from "./rawHttp.ts";
+import { contentLength, type Head, type Reply, type Status } from "./rawHttp.ts";
 
 const maxTextBytes = 4096;
 const imageTypes = ["image/jpeg", "image/jpg", "image/png", "image/webp", "image/gif"];
@@ -40,11 +40,6 @@ function kindOf({ headers }: Head): UploadKind | null {
   if (type === "application/octet-stream" && headers.get("x-file-name")) return "file";
   if (type === "text/plain") return "text";
   return imageTypes.includes(type) ? "image" : null;
-}
-
-function contentLength({ headers }: Head): number | null {
-  const declared = headers.get("content-length") ?? "";
-  return /^\d*$/.test(declared) && Number.isSafeInteger(Number(declared)) ? Number(declared) : null;
 }
 
 /** What a request is by its head alone, so that no byte of a body is kept for somebody without the link. */
