@@ -12,14 +12,17 @@ interface JpegSegment {
 
 export const jpegMarkers = { baselineFrame: 0xc0, progressiveFrame: 0xc2, scan: 0xda, quality: 0xdb };
 
+/** Cameras write some dozens; a crafted file could hold millions, and the pens would wait while they are read. */
+const maxSteps = 4000;
+
 /** The segments after the start mark, as a decoder finds them. Throws where the bytes end. */
 export function* jpegSegments(file: Buffer): Generator<JpegSegment> {
-  for (let end = 2, at = end; ; ) {
-    at = file.indexOf(0xff, at);
-    while (file.readUInt8(at) === 0xff) at += 1;
+  for (let step = 0, end = 2, at = end; step < maxSteps; step++) {
+    at = file.indexOf(0xff, at) + 1;
+    if (at === 0) return;
     const marker = file.readUInt8(at);
     // These have no length. Taken for segments, they could hide the size that a decoder goes by.
-    if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9)) continue;
+    if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9) || marker === 0xff) continue;
     yield { marker, at, afterGap: at !== end + 1 };
     at += 1 + file.readUInt16BE(at + 1);
     end = at;

@@ -19,6 +19,10 @@ const disguised = Buffer.concat([
 const webp = (size: string) =>
   Buffer.concat([Buffer.from("RIFF....WEBPVP8X"), bytes(`0a000000 00000000 ${size}`)]);
 const taller = blackPng(8, 8).fill(9, 23, 24);
+/** Put in after the file's start, and harmless but for the time it takes to read. */
+const padded = (file: Buffer, start: number, piece: string) =>
+  Buffer.concat([file.subarray(0, start), Buffer.alloc(3 * 2 ** 18, bytes(piece)), file.subarray(start)]);
+const png = blackPng(8, 8);
 
 test.each([
   ["a photo", jpeg("0bb8 0fa0", "ffd9"), true],
@@ -34,6 +38,10 @@ test.each([
   ["a small GIF with a frame that would fill the memory", framedGif("3075 3075"), false],
   ["a WebP", webp("ff0000 ff0000"), true],
   ["a WebP that would fill the memory", webp("ff3f00 ff3f00"), false],
+  ["a photo of empty segments", padded(jpeg("0010 0010", "ffd9"), 2, "ffe10002"), false],
+  ["a photo of bare marks", padded(jpeg("0010 0010", "ffd9"), 2, "ff01"), false],
+  ["a PNG of empty chunks", padded(png, 33, "00000000 6e6f6e65 00000000"), false],
+  ["a GIF of tiny comments", padded(framedGif("1000 1000"), 21, "0101"), false],
   ["a text", Buffer.from("not a picture at all"), false],
 ])("%s", async (_name, file, ok) => {
   expect(await imageOk(file)).toBe(ok);
