@@ -67,6 +67,10 @@ test("files of one name that arrive at once all survive, and one that can't be s
   expect(names).toEqual(["a.tar (1).gz", "a.tar (2).gz", "a.tar.gz"]);
   expect(names.map((name) => readFileSync(join(folder, name), "utf8")).sort()).toEqual(["1", "2", "3"]);
 
+  const long = encodeURIComponent(`${"课".repeat(100)}.pdf`);
+  expect([await sendFile(link, long, "5"), await sendFile(link, long, "6")]).toEqual([200, 200]);
+  expect(readdirSync(folder).filter((name) => /^课{80,}( \(1\))?\.pdf$/.test(name))).toHaveLength(2);
+
   vi.spyOn(console, "error").mockImplementationOnce(() => {});
   writeFileSync(join(home, "file"), "");
   places.shareDirectory = async () => join(home, "file");

@@ -92,6 +92,17 @@ test("a grant is good for one write to its own path", async () => {
   expect(await readFile(path, "utf8")).toBe("");
 });
 
+test.each(["", ".pdf"])(
+  "a name too long for the system is shortened before its ending (%s)",
+  async (typed) => {
+    const files = createFiles();
+    save.mockResolvedValueOnce(at("板".repeat(100) + typed));
+    const { path } = (await files.pickSave(null, "", "", "PDF"))!;
+    await files.writeSave(path, typed ? Buffer.from("text") : "text");
+    expect(path).toMatch(typed ? /板{80,}\.pdf$/ : /板{80,}\.quillet$/);
+  },
+);
+
 test("boards open as text and PDFs as bytes", async () => {
   const files = createFiles();
   await writeFile(at("lesson.quillet"), "{ä}");

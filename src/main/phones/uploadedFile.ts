@@ -1,5 +1,6 @@
 import { open, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { fittingName } from "../files/fittingName.ts";
 import { ensureFolder } from "../files/folders.ts";
 
 /** Windows takes these for devices, whatever follows the first dot. */
@@ -13,6 +14,9 @@ function percentDecoded(text: string): string {
   }
 }
 
+/** What follows the last dot of a longer text is no extension. */
+const maxExtension = 32;
+
 /** The name that a phone gave, as one that every system takes for a plain file of the folder. */
 export function sanitizeFileName(given: string): string {
   const last = percentDecoded(given.trim()).split(/[/\\]/).findLast(Boolean) ?? "";
@@ -25,10 +29,10 @@ export function sanitizeFileName(given: string): string {
 /** Saves under the name, or under "name (1)" and so on where that is taken, and answers which it was. */
 export async function saveBeside(folder: string, name: string, bytes: Uint8Array): Promise<string> {
   await ensureFolder(folder);
-  const extension = extname(name);
+  const extension = extname(name).length > maxExtension ? "" : extname(name);
   const stem = name.slice(0, name.length - extension.length);
   for (let number = 0; ; number++) {
-    const free = number === 0 ? name : `${stem} (${number})${extension}`;
+    const free = fittingName(stem, (number === 0 ? "" : ` (${number})`) + extension);
     const path = join(folder, free);
     // Looking and creating are one step, so that two phones with the same name don't get the same file.
     const file = await open(path, "wx").catch((error: NodeJS.ErrnoException) => {
