@@ -42,6 +42,14 @@ describe.each(["share", "live", "sign", "upload"] as const)(
   },
 );
 
+test.each(["live", "sign", "upload"] as const)(
+  "the source of the page for %s has no remarks",
+  async (service) => {
+    const response = await fetch(linkOf(await (await startServices()).start[service]()));
+    expect(await response.text()).not.toMatch(/<!--|\/\*[^"]*\*\/|^\s*\/\//m);
+  },
+);
+
 describe("sharing", () => {
   test("only GET and HEAD of the link get the PDF", async () => {
     const link = linkOf(await (await startServices()).start.share());
