@@ -120,6 +120,35 @@ test.runIf(process.platform === "linux")(
   },
 );
 
+test("unfinished uploads take bounded memory, and those that stall make room for others", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { start, told } = await startServices();
+  const link = linkOf(await start.upload());
+  const request = `POST ${new URL(link).pathname} HTTP/1.1\r\nX-Upload-Kind: file\r\nContent-Length: ${50 * 2 ** 20}\r\n\r\n`;
+  let cutOff = 0;
+  for (let count = 0; count < 12; count++) {
+    const socket = await connectTo(link);
+    socket.on("close", () => cutOff++).resume();
+    socket.write(request);
+  }
+  let answer = -1;
+  void sendFile(link, "a.bin", Buffer.alloc(20 * 2 ** 20)).then((status) => {
+    answer = status;
+  });
+  const text = { method: "POST", headers: { "Content-Type": "text/plain" }, body: "never in line" };
+  expect(await statusOf(link, text)).toBe(200);
+  await expect
+    .poll(() => {
+      vi.advanceTimersByTime(10_000);
+      return answer;
+    })
+    .toBe(200);
+  // Five of them fit at once.
+  expect(cutOff).toBe(10);
+  expect(told.items.map(({ kind }) => kind)).toEqual(["text", "file"]);
+});
+
 test("hostile requests end no service, and write nothing outside the share folder", async () => {
   const { start, told, home, folder } = await startServices();
   const random = seededNumbers(7).below;

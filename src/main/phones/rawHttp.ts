@@ -1,6 +1,7 @@
 // One request for each connection, on plain TCP: Node's own server refuses requests that the services answer.
 
 import { createServer, type Server, type Socket } from "node:net";
+import { createBodies, type ReadBody } from "./bodies.ts";
 
 export interface Head {
   /** Both are empty for a first line that is no request. */
@@ -38,9 +39,6 @@ export interface Reply {
 /** Answers by itself, for as long as it likes. The phone's own end is told as "end". */
 export type TakeOver = (connection: Socket) => void;
 
-/** Gathers so many bytes after the head; null when the connection ends before. To be called without waiting. */
-export type ReadBody = (length: number) => Promise<Buffer | null>;
-
 interface RawService {
   maxHeadBytes: number;
   /** None for phones that may sleep for a whole meeting. */
@@ -71,6 +69,7 @@ export function contentLength({ headers }: Head): number | null {
 
 /** What follows the head and isn't asked for is read and dropped, or a phone still sending would miss the reply. */
 export function rawServer(service: RawService): Server {
+  const bodyOf = createBodies();
   return createServer({ allowHalfOpen: true }, (socket) => {
     const cutOff = () => void socket.destroy();
     socket.setTimeout(service.idleMs ?? 0);
@@ -89,43 +88,19 @@ export function rawServer(service: RawService): Server {
       }
       socket.off("data", gather).off("end", cutOff);
       const head = parseHead(gathered.toString("latin1", 0, end));
-      const begun = gathered.subarray(end + headEnd.length);
+      const body = bodyOf(socket, gathered.subarray(end + headEnd.length));
       try {
-        const reply = await service.answer(head, (length) => readBody(socket, begun, length));
+        const reply = await service.answer(head, body.read);
         if (typeof reply === "function") reply(socket);
         else if (reply) send(socket, reply);
         else cutOff();
       } catch (error) {
         console.error("[phones] request", error);
         cutOff();
+      } finally {
+        body.drop();
       }
     });
-  });
-}
-
-/** Node would read megabytes from each connection in one go, and with many phones the pens would wait for that. */
-function breathe(socket: Socket): void {
-  socket.pause();
-  setImmediate(() => socket.resume());
-}
-
-function readBody(socket: Socket, begun: Buffer, length: number): Promise<Buffer | null> {
-  // The system gives it memory only as it is filled, so a false length costs nothing.
-  const body = Buffer.allocUnsafe(length);
-  let filled = 0;
-  return new Promise((resolve) => {
-    function take(chunk: Buffer): void {
-      filled += chunk.copy(body, filled);
-      if (filled === length) settle(body);
-      else breathe(socket);
-    }
-    const broken = () => settle(null);
-    function settle(whole: Buffer | null): void {
-      socket.off("data", take).off("end", broken).off("close", broken);
-      resolve(whole);
-    }
-    socket.on("data", take).on("end", broken).on("close", broken);
-    take(begun);
   });
 }
 

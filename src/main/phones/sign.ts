@@ -8,12 +8,13 @@ import {
   type SignPageCopy,
   withLang,
 } from "../../shared/phone.ts";
+import type { ReadBody } from "./bodies.ts";
 import { openLan } from "./lan.ts";
 import { htmlType, jsonType, mediaType, plainType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";
 import { signPage } from "./pages.ts";
 import type { Places } from "./places.ts";
-import { contentLength, type Head, type ReadBody, type Reply, rawServer, type Status } from "./rawHttp.ts";
+import { contentLength, type Head, type Reply, rawServer, type Status } from "./rawHttp.ts";
 import { createSession, type RelaySession } from "./relay.ts";
 import { parseSubmission } from "./submission.ts";
 import { withTimeLimit } from "./waits.ts";

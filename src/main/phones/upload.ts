@@ -7,13 +7,14 @@ import {
   type UploadPageCopy,
   uploadPageTexts,
 } from "../../shared/phone.ts";
+import type { ReadBody } from "./bodies.ts";
 import { imageOk } from "./imageTest.ts";
 import { type LanServer, openLan } from "./lan.ts";
 import { htmlType, jsonType, plainType } from "./mediaTypes.ts";
 import { createOneLink } from "./oneLink.ts";
 import { uploadPage } from "./pages.ts";
 import type { Places } from "./places.ts";
-import { type Head, type ReadBody, type Reply, rawServer } from "./rawHttp.ts";
+import { type Head, type Reply, rawServer } from "./rawHttp.ts";
 import { sanitizeFileName, saveBeside } from "./uploadedFile.ts";
 import { judgeHead, refuse } from "./uploadRequest.ts";
 
