@@ -208,9 +208,17 @@ test("the second board keeps its pages through undo, a file and a restart", asyn
   await expectBothPages();
   expect(await panel().locator("[data-action=undo]").isDisabled()).toBe(true);
 
+  // A pen writes on beside a palm, and is still down when the program ends.
+  const { mouse } = hands.page;
+  await mouse.move(50, 300);
+  await mouse.down();
+  await mouse.move(200, 300);
+  await hands.touch([[600, 300]], 20);
+  await mouse.move(400, 300);
   await program.quit();
   program = await program.startAgain();
   hands = await useHands(await program.board());
   await hands.answer(0);
   await expectBothPages();
+  expect([await inked(100, 300), await inked(290, 300), await inked(600, 300)]).toEqual([true, true, false]);
 }, 150_000);

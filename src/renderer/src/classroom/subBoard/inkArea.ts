@@ -22,8 +22,10 @@ interface InkAreaHost {
 interface InkArea {
   root: HTMLElement;
   paint(): void;
-  /** Drops the stroke in progress, or ends the rub. */
-  abandon(): void;
+  /** Ends the stroke or rub in progress where it is now, and keeps it. */
+  finish(): void;
+  /** Drops it: the document under it has changed. */
+  drop(): void;
 }
 
 type Contact = { pointerId: number } & ({ stroke: LiveStroke; newest: StrokePoint[] } | { path: Point[] });
@@ -120,17 +122,29 @@ export function createInkArea({ content, settings, erasing, changed }: InkAreaHo
     schedulePaint();
   }
 
-  function abandon(): void {
+  function drop(): void {
     if (!contact) return;
     pen.clear();
     contact = undefined;
     paintInk();
   }
 
+  function finish(samples: StrokePoint[] = []): void {
+    if (!contact) return;
+    advance(contact, samples, true);
+    if ("stroke" in contact && contact.stroke.points.length > 0) {
+      content.change([...content.strokes(), contact.stroke], contact);
+      paintStroke(dry.getContext("2d")!, contact.stroke);
+      changed();
+    }
+    drop();
+  }
+
   function press(event: PointerEvent): void {
     if (event.button !== 0) return;
     event.preventDefault();
-    abandon();
+    // A palm beside the pen.
+    if (contact) return;
     const { pointerId } = event;
     root.setPointerCapture(pointerId);
     const samples = samplesAt(event);
@@ -151,13 +165,7 @@ export function createInkArea({ content, settings, erasing, changed }: InkAreaHo
   function release(event: PointerEvent): void {
     if (contact?.pointerId !== event.pointerId) return;
     // A cancelled pointer reports no place; it ends where it was last seen.
-    advance(contact, event.type === "pointerup" ? samplesAt(event) : [], true);
-    if ("stroke" in contact && contact.stroke.points.length > 0) {
-      content.change([...content.strokes(), contact.stroke], contact);
-      paintStroke(dry.getContext("2d")!, contact.stroke);
-      changed();
-    }
-    abandon();
+    finish(event.type === "pointerup" ? samplesAt(event) : []);
   }
 
   function paint(): void {
@@ -174,5 +182,5 @@ export function createInkArea({ content, settings, erasing, changed }: InkAreaHo
     root.addEventListener(type, release);
   }
   for (const canvas of [ground, dry]) canvas.addEventListener("contextrestored", paint);
-  return { root, paint, abandon };
+  return { root, paint, finish: () => finish(), drop };
 }

@@ -28,6 +28,8 @@ interface SubBoardPanel {
   unpark(): void;
   /** After the document was replaced. */
   replaced(): void;
+  /** Keeps what is being written. */
+  finish(): void;
   /** After the board's colour, its grid or the window's size changed. */
   refresh(): void;
 }
@@ -43,12 +45,12 @@ export function createSubBoardPanel({ doc, settings, setActive, warnMaxPages }: 
 
   /** What a button does to the pages ends what is being written on them. */
   const acting = (action: () => void) => () => {
-    ink.abandon();
+    ink.finish();
     action();
     refresh();
   };
   const choose = (next: typeof tool) => () => {
-    ink.abandon();
+    ink.finish();
     tool = next;
     paintControls();
   };
@@ -137,12 +139,9 @@ export function createSubBoardPanel({ doc, settings, setActive, warnMaxPages }: 
   }
 
   function addPage(): void {
-    if (!content.addPage()) {
-      warnMaxPages();
-      return;
-    }
-    ink.abandon();
-    refresh();
+    ink.finish();
+    if (content.addPage()) refresh();
+    else warnMaxPages();
   }
 
   function open(): void {
@@ -153,7 +152,7 @@ export function createSubBoardPanel({ doc, settings, setActive, warnMaxPages }: 
   }
 
   function hide(): void {
-    ink.abandon();
+    ink.finish();
     panel.hidden = true;
     setActive(false);
   }
@@ -174,7 +173,9 @@ export function createSubBoardPanel({ doc, settings, setActive, warnMaxPages }: 
     unpark() {
       if (parked) open();
     },
+    finish: ink.finish,
     replaced() {
+      ink.drop();
       content.forgetSteps();
       parked = false;
       hide();
