@@ -1,6 +1,6 @@
 import type { BoardHistory } from "../document/history.ts";
 import { whenPageImagesReady } from "../document/images.ts";
-import { addPage, currentPage, maxPages, turnNext, turnPrev } from "../document/pages.ts";
+import { addPage, currentPage, isBlank, maxPages, turnNext, turnPrev } from "../document/pages.ts";
 import type { ClassroomPage } from "./feature.ts";
 
 /** The commands that work on the document: tools, undo, pages, texts and the selection. */
@@ -36,7 +36,7 @@ export function joinEditing(page: ClassroomPage): void {
   function clearPage() {
     surface.finishWork();
     const shown = currentPage(doc);
-    if (shown.strokes.length + shown.images.length + shown.texts.length > 0) {
+    if (!isBlank(shown)) {
       history.remember(doc);
       Object.assign(shown, { strokes: [], images: [], texts: [] });
     }

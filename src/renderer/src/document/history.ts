@@ -8,10 +8,13 @@ export interface BoardHistory {
    * eraser's, share a step until somebody takes that back.
    */
   remember(document: BoardDocument, gesture?: object): void;
-  /** Takes a `copyDocument` made earlier, so that one step covers work that ran through several turns. */
+  /** Takes the document as the undo is to leave it, so that one step covers work that ran through several turns. */
   keep(snapshot: BoardDocument): void;
-  /** For such work: no step is taken, undone or redone until the returned function is called. */
-  pause(): () => void;
+  /**
+   * For such work: until the returned function is called nothing is undone or redone, and the steps that others take
+   * hold what `without` answers: the document without that work.
+   */
+  pause(without: () => BoardDocument): () => void;
   undo(document: BoardDocument): boolean;
   redo(document: BoardDocument): boolean;
   clear(): void;
@@ -134,12 +137,12 @@ export function createHistory(): BoardHistory {
   const undone = createSnapshotStack();
   /** The gestures that have their step. */
   let remembered = new WeakSet<object>();
-  let paused = false;
+  let paused: (() => BoardDocument) | undefined;
 
   function remember(document: BoardDocument, gesture?: object): void {
     if (gesture && remembered.has(gesture)) return;
     if (gesture) remembered.add(gesture);
-    if (!paused) past.push(document);
+    past.push(paused?.() ?? document);
     undone.clear();
   }
 
@@ -157,10 +160,10 @@ export function createHistory(): BoardHistory {
   return {
     remember,
     keep: (snapshot) => remember(snapshot),
-    pause() {
-      paused = true;
+    pause(without) {
+      paused = without;
       return () => {
-        paused = false;
+        paused = undefined;
       };
     },
     undo: (document) => travel(document, past, undone),

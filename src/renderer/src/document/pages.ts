@@ -21,6 +21,9 @@ export function currentPage(document: BoardDocument): BoardPage {
   return document.pages[document.pageIndex]!;
 }
 
+export const isBlank = ({ strokes, images, texts }: BoardPage): boolean =>
+  strokes.length + images.length + texts.length === 0;
+
 export function replaceDocument(document: BoardDocument, other: BoardDocument): void {
   document.pageIndex = other.pageIndex;
   document.pages = other.pages;

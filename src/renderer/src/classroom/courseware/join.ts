@@ -20,6 +20,7 @@ export function importSlidesInto(
       layoutActive: page.boardsPlaced,
       finishWork: surface.finishWork,
       documentChanged: page.pageChanged,
+      contentChanged: page.contentChanged,
       mayDropWork: files.mayDropWork,
       replaced() {
         delete doc.subBoard;

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
-import type { BoardDocument, PageImage } from "../../document/document.ts";
+import type { BoardDocument, PageImage, Stroke } from "../../document/document.ts";
 import { createHistory } from "../../document/history.ts";
 import { createPage, currentPage } from "../../document/pages.ts";
 import { addSlides } from "./slideImport.ts";
 
 const named = (backgroundImage: string) => ({ ...createPage(), backgroundImage });
-/** The pages by their pictures, the one in view in brackets. */
+/** The pages by their pictures, with a plus for each stroke; the one in view in brackets. */
 const outline = ({ pages, pageIndex }: BoardDocument) =>
   pages
-    .map(({ backgroundImage = "-" }, at) => (at === pageIndex ? `[${backgroundImage}]` : backgroundImage))
+    .map(({ backgroundImage = "-", strokes }) => backgroundImage + "+".repeat(strokes.length))
+    .map((page, at) => (at === pageIndex ? `[${page}]` : page))
     .join(" ");
 
 interface Story {
@@ -18,11 +19,13 @@ interface Story {
   slides?: number;
   cancelAt?: number;
   failAt?: number;
-  /** While the second slide is rendered, a board collects a page and somebody presses its undo key. */
+  /** While the second slide is rendered, somebody writes on a board, saves that as a page and presses undo. */
   boards?: boolean;
   /** Arrives on the page in view while the second slide is rendered. */
   picture?: PageImage;
 }
+
+const stroke: Stroke = { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [] };
 
 async function run({ replace = false, keepWritingPage = false, pages = 2, slides = 3, ...story }: Story) {
   const doc: BoardDocument = {
@@ -30,13 +33,18 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
     pages: Array.from({ length: pages }, (_, at) => named(`p${at + 1}`)),
   };
   const history = createHistory();
+  history.remember(doc);
+  currentPage(doc).strokes.push(stroke);
   let reached = 0;
   async function render(number: number) {
     reached = number;
     if (number === story.failAt) throw new Error("broken");
     if (story.boards && number === 2) {
+      doc.pageIndex = 0;
       history.remember(doc);
-      doc.pages.splice(1, 0, named("board"));
+      currentPage(doc).strokes.push(stroke);
+      history.remember(doc);
+      doc.pages.splice(1, 0, named("saved"));
       history.undo(doc);
     }
     if (story.picture && number === 2) currentPage(doc).images.push(story.picture);
@@ -48,6 +56,7 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       history,
       finishWork() {},
       documentChanged() {},
+      contentChanged() {},
       report() {},
       cancelled: () => reached === story.cancelAt,
     },
@@ -57,21 +66,29 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
   return { doc, history, added };
 }
 
-test.each<[Story, string, number | string]>([
-  [{}, "p1 p2 [s1] s2 s3", 3],
+test.each<[Story, string, number | string, ...string[]]>([
+  [{}, "p1 p2+ [s1] s2 s3", 3, "p1 [p2+]", "p1 [p2]"],
+  [{ cancelAt: 3 }, "p1 [p2+]", 0, "p1 [p2]"],
   [{ replace: true }, "[s1] s2 s3", 3],
   [{ replace: true, keepWritingPage: true }, "- [s1] s2 s3", 3],
-  [{ replace: true, cancelAt: 3 }, "p1 [p2]", 0],
-  [{ replace: true, failAt: 3 }, "p1 [p2]", "failed"],
-  [{ boards: true }, "p1 board p2 [s1] s2 s3", 3],
-  [{ boards: true, cancelAt: 3 }, "p1 board [p2]", 0],
-  [{ boards: true, replace: true }, "board [s1] s2 s3", 3],
-])("%j leaves %s", async (story, expected, count) => {
+  [{ replace: true, keepWritingPage: true, cancelAt: 3 }, "p1 [p2+]", 0, "p1 [p2]"],
+  [{ replace: true, failAt: 3 }, "p1 [p2+]", "failed", "p1 [p2]"],
+  [{ boards: true }, "p1+ saved p2+ [s1] s2 s3", 3, "[p1+] saved p2+", "[p1+] p2+", "[p1] p2+", "p1 [p2]"],
+  [{ boards: true, cancelAt: 3 }, "[p1+] saved p2+", 0, "[p1+] p2+", "[p1] p2+", "p1 [p2]"],
+  [{ boards: true, replace: true, keepWritingPage: true }, "-+ saved [s1] s2 s3", 3],
+  [
+    { boards: true, replace: true, keepWritingPage: true, cancelAt: 3 },
+    "[-+] saved p1 p2+",
+    0,
+    "[-+] p1 p2+",
+  ],
+])("%j leaves %s, and every undo takes one thing back", async (story, expected, count, ...undone) => {
   const { doc, history, added } = await run(story);
   expect([outline(doc), added]).toEqual([expected, count]);
-  const appended = count === 3 && !story.replace;
-  history.undo(doc);
-  expect(outline(doc)).toBe(appended ? "p1 [p2]" : expected);
+  for (const state of undone) {
+    history.undo(doc);
+    expect(outline(doc)).toBe(state);
+  }
 });
 
 test.each<[Story, number]>([
@@ -84,8 +101,12 @@ test.each<[Story, number]>([
   expect([doc.pages.length, added]).toEqual([100, count]);
 });
 
-test("a phone's picture that came onto a slide outlasts the cancel", async () => {
-  const picture = { id: "photo" } as PageImage;
-  const { doc } = await run({ picture, cancelAt: 3 });
-  expect([outline(doc), currentPage(doc).images]).toEqual(["p1 [p2]", [picture]]);
-});
+test.each<Story>([{ cancelAt: 3 }, {}])(
+  "a phone's picture outlasts the slide it came onto: %j",
+  async (story) => {
+    const picture = { id: "photo" } as PageImage;
+    const { doc, history } = await run({ ...story, picture });
+    if (!story.cancelAt) history.undo(doc);
+    expect([outline(doc), currentPage(doc).images]).toEqual(["p1 [p2+]", [picture]]);
+  },
+);

@@ -1,7 +1,7 @@
 import { wait } from "../../../../shared/wait.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
-import { copyDocument, createPage, currentPage, maxPages } from "../../document/pages.ts";
+import { createPage, currentPage, isBlank, maxPages } from "../../document/pages.ts";
 
 /** An opened PDF. */
 export interface Slides {
@@ -24,7 +24,10 @@ export interface ImportHost {
   history: Pick<BoardHistory, "pause" | "keep">;
   /** Keeps what is being written, before another page comes into view. */
   finishWork(): void;
+  /** Another page is in view. */
   documentChanged(): void;
+  /** Pages came, and whoever writes on the one in view writes on. */
+  contentChanged(): void;
   report(current: number, total: number): void;
   cancelled(): boolean;
 }
@@ -42,32 +45,50 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
   const { doc, history } = host;
   const before = new Set(doc.pages);
   const inView = currentPage(doc);
-  const undoCopy = copyDocument(doc);
-  const room = roomFor(doc, plan);
-  const total = Math.min(slides.count, room);
+  const total = Math.min(slides.count, roomFor(doc, plan));
   const added: BoardPage[] = [];
+  /** There from the start, so that nothing new is written on pages that are to go. */
+  const writingPage = plan.keepWritingPage ? createPage() : undefined;
 
-  function settle(stays: (page: BoardPage) => boolean, shown: BoardPage, front: BoardPage[] = []) {
-    doc.pages = [...front, ...doc.pages.filter(stays)];
-    if (doc.pages.length === 0) doc.pages.push(createPage());
-    doc.pageIndex = Math.max(0, doc.pages.indexOf(shown));
+  const isFull = () => doc.pages.filter((page) => !plan.replace || !before.has(page)).length >= maxPages;
+
+  /** What a cancel or an undo leaves. Whatever a phone has put on a slide doesn't go with it. */
+  function withoutSlides(): BoardDocument {
+    const pages = doc.pages.filter(
+      (page) => !added.includes(page) && !(page === writingPage && isBlank(page)),
+    );
+    const shown = pages.includes(currentPage(doc)) ? currentPage(doc) : inView;
+    const pageIndex = Math.max(0, pages.indexOf(shown));
+    const images = [...inView.images, ...added.flatMap((slide) => slide.images)];
+    const texts = [...inView.texts, ...added.flatMap((slide) => slide.texts)];
+    return { pageIndex, pages: pages.map((page) => (page === inView ? { ...page, images, texts } : page)) };
   }
 
-  const isFull = () => doc.pages.filter((page) => !before.has(page)).length >= room;
+  function add(slide: BoardPage) {
+    // A board that writes has turned to its page, and is left there.
+    const follows = currentPage(doc) === (added.at(-1) ?? inView);
+    if (follows) host.finishWork();
+    added.push(slide);
+    doc.pages.push(slide);
+    if (!follows) return host.contentChanged();
+    doc.pageIndex = doc.pages.length - 1;
+    host.documentChanged();
+  }
 
-  // An undo would put copies in the place of the pages, and a step taken now would bring cancelled slides back.
-  const resume = history.pause();
+  // An undo would put copies in the place of the pages.
+  const resume = history.pause(withoutSlides);
   let complete = false;
   try {
+    if (writingPage) {
+      host.finishWork();
+      doc.pages.unshift(writingPage);
+      doc.pageIndex++;
+    }
     while (added.length < total && !isFull() && !host.cancelled()) {
       host.report(added.length + 1, total);
       const backgroundImage = await slides.render(added.length + 1, plan.size, plan.boardColor);
       if (host.cancelled() || isFull()) break;
-      host.finishWork();
-      const page = { ...createPage(), ...plan.size, backgroundImage };
-      added.push(page);
-      doc.pageIndex = doc.pages.push(page) - 1;
-      host.documentChanged();
+      add({ ...createPage(), ...plan.size, backgroundImage });
       await wait(0);
     }
     complete = added.length > 0 && !host.cancelled();
@@ -75,15 +96,13 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
     host.finishWork();
     resume();
     if (!complete) {
-      // What a phone has put on a slide meanwhile doesn't go with it.
-      inView.images.push(...added.flatMap(({ images }) => images));
-      inView.texts.push(...added.flatMap(({ texts }) => texts));
-      settle((page) => !added.includes(page), inView);
+      Object.assign(doc, withoutSlides());
       host.documentChanged();
     }
   }
   if (!complete) return 0;
-  settle((page) => !plan.replace || !before.has(page), added[0]!, plan.keepWritingPage ? [createPage()] : []);
-  if (!plan.replace) history.keep(undoCopy);
+  if (plan.replace) doc.pages = doc.pages.filter((page) => !before.has(page));
+  else history.keep(withoutSlides());
+  doc.pageIndex = doc.pages.indexOf(added[0]!);
   return added.length;
 }

@@ -1,6 +1,6 @@
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
-import { createPage, maxPages } from "../../document/pages.ts";
+import { createPage, isBlank, maxPages } from "../../document/pages.ts";
 
 export interface WritingPageHost {
   doc: BoardDocument;
@@ -28,9 +28,6 @@ function contentSig(page: BoardPage): number {
   for (const item of page.texts) mix(item.text.length);
   return sig;
 }
-
-const isBlank = (page: BoardPage) =>
-  page.strokes.length === 0 && page.images.length === 0 && page.texts.length === 0;
 
 /**
  * Keeps the first page free for the writing boards: work that was there when they came moves back by one page.
