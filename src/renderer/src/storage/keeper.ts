@@ -118,7 +118,8 @@ export function createKeeper(host: KeeperHost): Keeper {
     }
     const keys = parts.map(({ key }) => key);
     const now = `${pageIndex} ${keys}`;
-    if (now === stored || stop()) return;
+    // Whatever cleans up the computer may have taken the file.
+    if ((now === stored && (await api.sessionExists())) || stop()) return;
     await api.sessionSave(pageIndex, keys);
     stored = now;
   }

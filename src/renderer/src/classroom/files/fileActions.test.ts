@@ -161,6 +161,15 @@ it("loses no more than half a minute when the program dies", async () => {
   expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
 });
 
+it("stores the work again when its file has gone", async () => {
+  await offer();
+  doc.pages = pagesOf([10]);
+  await keeper.keepNow();
+  stored = null;
+  await exit();
+  expect(storedInk()).toEqual([[10]]);
+});
+
 it.each([
   { choice: "yes", shown: [[10], [20]] },
   { choice: "no", shown: [[99]] },
