@@ -65,6 +65,8 @@ export interface PageHooks {
   beforeLongJob(): void | Promise<void>;
   /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
   beforeExit(): void | Promise<void>;
+  /** What is written from now on can't be kept. False when the program goes on after all. */
+  onLeaving(leaving: boolean): void;
 }
 
 /** What takes the writing boards' contacts while a region is chosen for the AI. */

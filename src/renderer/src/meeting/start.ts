@@ -162,7 +162,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     surface,
     finishInk,
     saveFile,
-    written: writes.done,
+    beforeExit: () => Promise.allSettled([...tell("beforeExit"), writes.done()]),
     restore(last) {
       replaceDocument(doc, last);
       postEdit.moved();

@@ -32,6 +32,11 @@ export interface KeeperHost {
   work(): BoardDocument;
   /** Ends what is going on, so that `work` holds all of it. */
   beforeExit(): Promise<unknown>;
+  /**
+   * From the last store on, nothing more can be kept and nothing more is taken. False when the program goes on after
+   * all.
+   */
+  leaving(on: boolean): void;
   /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */
   mayLoseWork(): Promise<boolean>;
   /** The work is stored; the program ends when this has settled. */
@@ -177,8 +182,10 @@ export function createKeeper(host: KeeperHost): Keeper {
     await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
     clearTimeout(early);
     state = "leaving";
+    host.leaving(true);
     if (!(await storeForExit())) {
       state = "running";
+      host.leaving(false);
       return;
     }
     await host.beforeQuit?.().catch(() => {});

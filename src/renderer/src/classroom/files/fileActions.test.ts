@@ -41,6 +41,9 @@ const api = {
   quit: vi.fn(),
 };
 
+/** What is written once the page is told that it is leaving comes too late. */
+const leaving = vi.fn<(on: boolean) => void>();
+
 const strokeAt = (x: number): Stroke => ({
   color: "#ffffff",
   size: 2,
@@ -83,6 +86,7 @@ function startPage(): void {
     pageCap: 100,
     work: () => doc,
     beforeExit: () => files.written(),
+    leaving,
     mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
   });
   keeper.noteCanvas();
@@ -286,6 +290,7 @@ it.each([
   expect(await exit()).toBe(leaves);
   expect(asked).toEqual([text("message.save_fail_title")]);
   expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
+  expect(leaving.mock.lastCall).toEqual([leaves]);
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { maxPages, replaceDocument } from "../../document/pages.ts";
 import { createKeeper } from "../../storage/keeper.ts";
+import { veilPage } from "../../ui/veil.ts";
 import { importSlidesInto } from "../courseware/join.ts";
 import type { ClassroomPage } from "../feature.ts";
 import { createFileActions } from "./fileActions.ts";
@@ -41,6 +42,10 @@ export function joinFiles(page: ClassroomPage): void {
     async beforeExit() {
       await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
       closeChrome();
+    },
+    leaving(on) {
+      veilPage(on);
+      page.tell("onLeaving", on);
     },
     mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
     beforeQuit: page.flush,

@@ -46,6 +46,7 @@ function setUp(pages = 1) {
     };
   createHidShortcuts({
     isAway: () => away,
+    resting: () => false,
     roster: {
       current: () => ({ seq: 1, found: 3, boards: [card(1, 1), card(2, 2), card(3, 0)] }),
       subscribe: () => () => {},

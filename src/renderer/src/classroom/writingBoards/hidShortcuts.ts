@@ -21,6 +21,8 @@ export interface HidShortcutsHost extends BoardPlaceHost {
   warnMaxPages(): void;
   /** Whether the board has stepped aside to the desktop. */
   isAway(): boolean;
+  /** No key does anything then. */
+  resting(): boolean;
   leaveDesktop(): void;
   showWritingPage(): void;
   zoomTo(deviceIndex: number): void;
@@ -133,6 +135,6 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
 
   window.api?.onBoardsShortcut(({ deviceIndex, action }) => {
     const board = place.find(deviceIndex);
-    if (board) actions[action]?.(board);
+    if (board && !host.resting()) actions[action]?.(board);
   });
 }

@@ -56,6 +56,7 @@ export function joinWritingBoards(
   });
 
   let locked = false;
+  let leaving = false;
   createHidShortcuts({
     ...place,
     ink,
@@ -63,6 +64,7 @@ export function joinWritingBoards(
     history,
     run: page.run,
     isAway: page.isAway,
+    resting: () => leaving,
     setPen(penColor) {
       surface.laser.clear();
       Object.assign(settings, { inkTool: "pen", penColor });
@@ -96,6 +98,10 @@ export function joinWritingBoards(
       roster.refresh().catch((error) => console.error("[classroom] no board list", error));
     },
     onLanguage: chrome.apply,
+    onLeaving(on) {
+      leaving = on;
+      input.setLocked(locked || leaving);
+    },
     beforeResize: zoom.apply,
     onSlidesAdded: () => zoom.clear(doc.pageIndex === 0),
     beforePaint: () => zoom.sync(doc.pageIndex),

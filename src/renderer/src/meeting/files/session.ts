@@ -4,6 +4,7 @@ import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
+import { veilPage } from "../../ui/veil.ts";
 import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
@@ -15,8 +16,8 @@ interface SessionHost {
   finishInk(): void;
   /** Answers whether the PDF was written. */
   saveFile(): Promise<boolean>;
-  /** Settles when no PDF is on its way into the share folder any more. */
-  written(): Promise<unknown>;
+  /** Settles when nothing more comes from phones, and no PDF is on its way into the share folder. */
+  beforeExit(): Promise<unknown>;
   /** Puts this on the board. */
   restore(last: BoardDocument): void;
   beforeQuit(): void;
@@ -57,9 +58,10 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     pageCap: maxMeetingPages,
     work: () => doc,
     async beforeExit() {
-      await host.written();
+      await host.beforeExit();
       host.finishInk();
     },
+    leaving: veilPage,
     mayLoseWork: () => askToSave("message.save_fail_title", host.saveFile),
     beforeQuit: async () => host.beforeQuit(),
   });

@@ -21,7 +21,8 @@ interface CollectionHost {
 interface SignCollection {
   /** Does nothing while one starts or runs. */
   start(): Promise<void>;
-  stop(): void;
+  /** Settles when no more signatures come. */
+  stop(): Promise<void>;
   signPage(): BoardPage | undefined;
   /** The sign page is in view, and the code is known to lead here. */
   codeIsDue(): boolean;
@@ -48,13 +49,13 @@ export function createSignCollection(host: CollectionHost): SignCollection {
 
   const inView = () => link?.page === currentPage(doc);
 
-  function stop(): void {
+  function stop(): Promise<void> {
     run++;
     starting = false;
     link = undefined;
     host.hideWait();
     host.changed();
-    api.signStop().catch(() => {});
+    return api.signStop().catch(() => {});
   }
 
   /** A void start leaves the host alone: it has been told to stop, and may serve a newer link by now. */

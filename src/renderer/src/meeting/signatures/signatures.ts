@@ -145,6 +145,7 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
       if (!handling.moving()) pullSignatures();
       handling.placeMenu();
     },
+    beforeExit: collection.stop,
     editingBegan: handling.release,
     // The share card under ours may have grown by a line.
     apply: card.layout,
