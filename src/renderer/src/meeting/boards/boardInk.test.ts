@@ -155,6 +155,20 @@ test("a palm that lay beside the pen leaves the page alone that was turned to", 
   expect([doc.pageIndex, told]).toEqual([0, []]);
 });
 
+test("a line that is cut under the pen goes on without a gap, and ends in a point only where the pen lifts", () => {
+  const { ink, drag, touch, strokes } = setUp();
+  drag(0, pen, 200, 0, false);
+  ink.pause();
+  for (let x = 720; x <= 900; x += 20) touch(0, pen, x, 500);
+  touch(0, pen, 900, 500, false);
+  const ends = strokes().map(({ points }) => [points[0]!, points.at(-1)!].map(({ x }) => Math.round(x)));
+  expect(ends).toEqual([
+    [500, 700],
+    [700, 900],
+  ]);
+  expect(strokes().map(({ points }) => points.at(-1)!.width! > 1)).toEqual([true, false]);
+});
+
 test("an eraser leaves signatures whole", () => {
   const { drag, strokes, told } = setUp();
   drag(0, pen, 200, 0);

@@ -112,10 +112,11 @@ function widthProfile(
   raw: readonly Point[],
   penWidth: number,
   packets: readonly Packet[] | undefined,
+  cut: boolean,
 ): Profile {
   const entries = streamline(raw, penWidth);
   const total = entries.at(-1)!.running;
-  const taper = packets ? taperLength(penWidth) : 0;
+  const taper = packets && !cut ? taperLength(penWidth) : 0;
   const device = packets && fitDeviceCurve(packets);
   const deviceAt = device && reader(device);
   const stretch = device && total > zero ? device.at(-1)!.x / total : 0;
@@ -139,15 +140,16 @@ function widthProfile(
 
 /**
  * The drawn points with the width factors of the raw way as their pressure. The board's pressure and the pointed end
- * come only with the packets, once the pen has lifted.
+ * come only with the packets, once the stroke is finished; one that was cut under the pen has no point.
  */
 export function withFreehandWidth(
   drawn: readonly Point[],
   raw: readonly Point[],
   penWidth: number,
   packets?: readonly Packet[],
+  cut = false,
 ): StrokePoint[] {
-  const profile = widthProfile(raw, penWidth, packets);
+  const profile = widthProfile(raw, penWidth, packets, cut);
   const factorAt = reader(profile);
   const lengths = runningLengths(drawn);
   const total = lengths.at(-1) ?? 0;

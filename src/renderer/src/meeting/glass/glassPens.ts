@@ -11,6 +11,7 @@ interface GlassPens {
   /** `pressure` is the board's own value, 0 for none. */
   down(key: string, at: Point, pressure: number, color: string, width: number): void;
   move(key: string, at: Point, pressure: number): void;
+  /** Without a place the stroke was cut while the pen was still down. */
   up(key: string, at?: Point, pressure?: number): void;
 }
 
@@ -20,6 +21,7 @@ interface Writing {
   raw: Point[];
   packets: Packet[];
   shown: StrokePoint[];
+  cut?: true;
 }
 
 /** A pen that rests adds nothing to its way; squared dip. */
@@ -53,7 +55,7 @@ export function createGlassPens(ink: LiveInk): GlassPens {
     if (!pen) return stroke;
     pens.delete(key);
     const { flat: _, ...finished } = stroke;
-    const rebuilt = rebuildGlassStroke(pen.raw, pen.width, pen.packets);
+    const rebuilt = rebuildGlassStroke(pen.raw, pen.width, pen.packets, pen.cut);
     const points = rebuilt.length >= 2 ? rebuilt : applySpeedPressure(stroke.points, pen.raw, pen.width);
     return { ...finished, points, color: pen.color, glass: true };
   });
@@ -70,7 +72,9 @@ export function createGlassPens(ink: LiveInk): GlassPens {
       ink.move(key, [sampleAt(at)]);
     },
     up(key, at, pressure = 0) {
+      const pen = pens.get(key);
       if (at) note(key, at, pressure);
+      else if (pen) pen.cut = true;
       ink.up(key, at ? [sampleAt(at)] : []);
       pens.delete(key);
     },

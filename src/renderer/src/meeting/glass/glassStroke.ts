@@ -26,12 +26,14 @@ function distinctPoints(raw: readonly Point[]): Point[] {
 
 /**
  * The stroke anew from the board's samples: smooth, of living width, ending in a point. One that is no longer than its
- * point, such as a full stop, keeps the pen's width. Empty when that fails.
+ * point, such as a full stop, keeps the pen's width, and so does the end of one that was `cut` under the pen.
+ * Empty when that fails.
  */
 export function rebuildGlassStroke(
   raw: readonly Point[],
   penWidth: number,
   packets: readonly Packet[],
+  cut = false,
 ): StrokePoint[] {
   const width = penSizeOf(penWidth);
   const box = pointBounds(raw);
@@ -39,7 +41,8 @@ export function rebuildGlassStroke(
   const distinct = distinctPoints(raw);
   const curve = sampleCubics(fitCubics(distinct, true));
   const length = runningLengths(curve).at(-1) ?? 0;
-  const points = length < taperLength(width) ? even(raw) : withFreehandWidth(curve, distinct, width, packets);
+  const points =
+    length < taperLength(width) ? even(raw) : withFreehandWidth(curve, distinct, width, packets, cut);
   const { x: left, y: top, w, h } = grow(box, fitSlop);
   const sound = points.every(
     ({ x, y, pressure }) => x >= left && x <= left + w && y >= top && y <= top + h && pressure > 0,
