@@ -117,10 +117,11 @@ test("the boards' keys work, also from the desktop, and Clear takes two presses 
   }
 });
 
-test("a board that becomes the left of a pair takes its ink along and sends the other one right", async () => {
+test("a board that becomes the left of a pair sends the other one right, and what both have written stays", async () => {
   const { page, boards } = meeting;
-  await meeting.write(0, [0.5, 0.5], [0.9, 0.5]);
+  await meeting.write(0, [0.2, 0.5], [0.5, 0.5]);
   await expect.poll(area).toBeGreaterThan(0);
+  const before = await meeting.ink();
   await meeting.press("device");
   await page.getByRole("button", { name: "Refresh devices" }).waitFor();
   await page.getByText("Projection · Single, center").first().click();
@@ -131,8 +132,7 @@ test("a board that becomes the left of a pair takes its ink along and sends the 
   await page.getByText("Projection · Pair, right").waitFor();
   await page.keyboard.press("Escape");
   expect(await page.locator(".board-glass").count()).toBe(2);
-  const { left, right } = await meeting.ink();
-  for (const off of [left - 478, right - 856]) expect(Math.abs(off)).toBeLessThan(10);
+  expect(await meeting.ink()).toEqual(before);
 });
 
 test("editing changes a history page with the mouse while the boards rest, and undoes gesture by gesture", async () => {

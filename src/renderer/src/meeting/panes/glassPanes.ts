@@ -33,6 +33,9 @@ export function sameRect(a: SlotRect, b: SlotRect, within: number): boolean {
   return (["x", "y", "w", "h"] as const).every((side) => Math.abs(a[side] - b[side]) < within);
 }
 
+export const overlap = (a: SlotRect, b: SlotRect): boolean =>
+  shared(a, b, across) > 0 && shared(a, b, down) > 0;
+
 /** Pulls two panes that follow each other along the axis apart; false when they do not. */
 function openSeam(a: SlotRect, b: SlotRect, axis: Axis): boolean {
   const { start, length } = axis;

@@ -25,6 +25,14 @@ function holding(moves: readonly WritingMove[], stroke: Stroke, reach: number): 
   );
 }
 
+/** Whether ink would end up on that of a board that has left. */
+export function landsOnOthers(moves: readonly WritingMove[], strokes: readonly Stroke[]): boolean {
+  const places = moves.map(({ next }) => ({ old: next, next }));
+  return strokes.some(
+    (stroke) => !isSignature(stroke) && !holding(moves, stroke, 1) && holding(places, stroke, 0),
+  );
+}
+
 /** With `fixWidths` every point gets a width of its own; else only those that have one change. */
 function moved(stroke: Stroke, move: WritingMove, factor: number, fixWidths: boolean): Stroke {
   const { old, next } = move;

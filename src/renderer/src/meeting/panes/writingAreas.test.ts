@@ -35,17 +35,42 @@ function setUp(...inks: Stroke[][]) {
 
 test("only the live page's own ink goes with its board to another pane", () => {
   const { first, live, world, areas } = setUp([dot(499, 4)], [dot(499, 4), dot(1500, 4), signature]);
-  world.boards = [board("a", 5), board("b", 5)];
+  world.boards = [board("a", 5)];
   expect(areas.followProjection()).toBe(false);
   world.boards[0]!.position = 1;
-  world.boards[1]!.position = 2;
   expect(areas.followProjection()).toBe(true);
   expect(shown(live)).toEqual([
-    [248, 4, 3],
+    [252.5, 4, 3],
     [1500, 4, 4],
     [500, 900, 4],
   ]);
   expect(shown(first)).toEqual([[499, 4, 4]]);
+});
+
+test.each([
+  [
+    "both boards take the whole canvas, and each its half again",
+    [
+      [5, 5],
+      [1, 2],
+    ],
+  ],
+  ["one of a pair is pulled, and the other takes the whole canvas", [[1], [5]]],
+  [
+    "a board comes whose half lies in the other's pane",
+    [
+      [5, 2],
+      [1, 2],
+    ],
+  ],
+])("notes of two boards stay apart when %s", (_, steps) => {
+  const { live, world, areas } = setUp([dot(100, 500), dot(900, 500)]);
+  for (const positions of [[1, 2], ...steps]) {
+    world.boards = positions.map((position, index) => board(`${index}`, position));
+    areas.followProjection();
+    // Where a seam opens or closes it moves a little.
+    expect(shown(live).map(([x]) => Math.round(x! / 10))).toEqual([10, 90]);
+  }
 });
 
 test("ink makes room for the band board by board, and comes back when it goes", () => {

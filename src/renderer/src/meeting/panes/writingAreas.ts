@@ -1,9 +1,10 @@
 import type { BoardCard } from "../../../../shared/boards.ts";
 import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
+import type { SlotRect } from "../../writingBoards/layout.ts";
 import { livePage, type StrokesChange } from "../paper.ts";
-import { type BoardShape, letterboxOf, meetingWritingRect, sameRect } from "./glassPanes.ts";
-import { nearlyOne, remapInk, scaleInk, shiftInk, type WritingMove } from "./moveInk.ts";
+import { type BoardShape, letterboxOf, meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+import { landsOnOthers, nearlyOne, remapInk, scaleInk, shiftInk, type WritingMove } from "./moveInk.ts";
 
 export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
 
@@ -47,19 +48,29 @@ function moveBetween(
   return old && next && Math.min(old.w, old.h, next.w, next.h) >= 1 ? [{ old, next }] : [];
 }
 
-/** A board that stays in its slot may move too: a new neighbour opens a seam. */
+/** Where the board writes, if no other one writes there too. */
+function ownRect(boards: readonly PlacedBoard[], path: string, size: Size): SlotRect | undefined {
+  const rectOf = (board: PlacedBoard) => meetingWritingRect(boards, board, size);
+  const board = boards.find((each) => each.path === path);
+  const own = board && rectOf(board);
+  const shared = boards.some((other) => {
+    const rect = other !== board && rectOf(other);
+    return own && rect && overlap(own, rect);
+  });
+  return shared ? undefined : own;
+}
+
+/**
+ * A board that stays in its slot may move too: a new neighbour opens a seam. Where boards share a place nobody knows
+ * whose ink is whose, and it stays.
+ */
 function writingMoves(
   before: readonly PlacedBoard[],
   after: readonly PlacedBoard[],
   size: Size,
 ): WritingMove[] {
   return before
-    .flatMap((board) => {
-      const now = after.find(({ path }) => path === board.path);
-      return now
-        ? moveBetween(meetingWritingRect(before, board, size), meetingWritingRect(after, now, size))
-        : [];
-    })
+    .flatMap(({ path }) => moveBetween(ownRect(before, path, size), ownRect(after, path, size)))
     .filter(({ old, next }) => !sameRect(old, next, slack));
 }
 
@@ -125,8 +136,9 @@ export function createWritingAreas({ doc, size, boards, changeStrokes }: Writing
       const page = livePage(doc);
       const moves = writingMoves(slotBoards, placed, mapSize(page));
       slotBoards = placed;
-      if (moves.length > 0) changeStrokes(page, shiftInk(moves));
-      return moves.length > 0;
+      if (moves.length === 0 || landsOnOthers(moves, page.strokes)) return false;
+      changeStrokes(page, shiftInk(moves));
+      return true;
     },
   };
 }
