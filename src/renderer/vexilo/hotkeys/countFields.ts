@@ -1,5 +1,6 @@
 import { HOT_KEY_NO } from "../../../shared/vexilo/hotkeys.ts";
 import { state } from "../core/state.ts";
+import type { IsEntered } from "../device/reading.ts";
 import { label, option } from "../ui/controls.ts";
 import { clampNum, element, place } from "../ui/dom.ts";
 import { bySide } from "./keyOrder.ts";
@@ -56,9 +57,13 @@ export function createCountFields(onEdited: () => void) {
       });
     },
 
-    fill(): void {
-      for (const [side, field] of fields) field.value = String(state.hk[side]);
-      for (const { mode, input } of modes) input.checked = mode === state.hk.mode;
+    /** Leaves alone what was entered, and says whether that were counts. */
+    fill(isEntered: IsEntered): boolean {
+      for (const [side, field] of fields) if (!isEntered(field)) field.value = String(state.hk[side]);
+      if (!isEntered(...modes.map(({ input }) => input))) {
+        for (const { mode, input } of modes) input.checked = mode === state.hk.mode;
+      }
+      return isEntered(...fields.values());
     },
 
     offerModes(offered: boolean): void {

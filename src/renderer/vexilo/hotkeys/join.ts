@@ -1,6 +1,7 @@
 import { api } from "../core/api.ts";
 import { state } from "../core/state.ts";
 import type { TextKey } from "../core/texts.ts";
+import { createReading } from "../device/reading.ts";
 import type { Feature } from "../shell/feature.ts";
 import { button } from "../ui/controls.ts";
 import { element, place } from "../ui/dom.ts";
@@ -18,7 +19,6 @@ import "./hotkeys.css";
 export function joinHotkeys(): Feature {
   /** Where the counts in the fields come from. A guess is never written to the frame unasked. */
   let counts: "guessed" | "read" | "edited" = "guessed";
-  let reading = Promise.resolve();
   const alone = oneAtATime();
 
   const fields = createCountFields(() => (counts = "edited"));
@@ -30,22 +30,15 @@ export function joinHotkeys(): Feature {
     actionButton.hidden = !state.hk.actionIdSupported;
   }
 
-  async function readFrame(): Promise<void> {
-    const before = counts;
-    counts = "guessed";
+  const reading = createReading(async (isEntered) => {
     const page = await api.hotkey?.get().catch((error) => console.warn("[hotkey] refresh failed", error));
-    const editedMeanwhile = counts !== "guessed";
-    if (page?.ok) applyHotkeyPage(page);
-    if (!editedMeanwhile) {
-      counts = page?.ok ? (page.countsRead ? "read" : "guessed") : before;
-      if (page?.ok) fields.fill();
+    if (page?.ok) {
+      applyHotkeyPage(page);
+      const areEdited = fields.fill(isEntered);
+      if (!areEdited) counts = page.countsRead ? "read" : "guessed";
     }
     renderKeys();
-  }
-
-  function refreshHotkey(): void {
-    reading = reading.then(readFrame);
-  }
+  });
 
   /** False when the frame didn't take them. */
   async function applyCounts(asked: boolean): Promise<boolean> {
@@ -63,7 +56,7 @@ export function joinHotkeys(): Feature {
 
   /** Its work waits for what is being read, and the other commands rest meanwhile. */
   function command(name: string, caption: TextKey, work: () => Promise<unknown>): HTMLButtonElement {
-    const run = () => reading.then(work);
+    const run = () => reading.done().then(work);
     const made = button(caption, alone(run), { id: `hk-${name}`, "data-needs-device": true });
     return place(made, "--hk-btn-x", `--hk-${name}-y`, "--hk-btn-w", "--hk-btn-h");
   }
@@ -78,7 +71,7 @@ export function joinHotkeys(): Feature {
     command("apply", "vexilo.common.apply", () => applyCounts(true)),
     command("cal", "vexilo.common.calibrate", withCounts(openHotkeyCal)),
     rule("--hk-hdiv-1"),
-    command("import", "vexilo.common.import", async () => (await importKeys()) && refreshHotkey()),
+    command("import", "vexilo.common.import", async () => (await importKeys()) && reading.start()),
     command("export", "vexilo.common.export", withCounts(exportKeys)),
     rule("--hk-hdiv-2"),
     command("combo", "vexilo.hk.combo", withCounts(openCombo)),
@@ -91,12 +84,12 @@ export function joinHotkeys(): Feature {
     onResize: renderKeys,
     onHotkey: keycaps.highlight,
     onTabShown(tab) {
-      if (tab === "hotkey") refreshHotkey();
+      if (tab === "hotkey") reading.start();
     },
     onFrameChanged(connected) {
       // What was read or entered was meant for another frame.
       counts = "guessed";
-      if (connected && state.tab === "hotkey") refreshHotkey();
+      if (connected && state.tab === "hotkey") reading.start();
     },
   };
 }

@@ -6,7 +6,7 @@ import { type TextKey, t } from "../core/texts.ts";
 import { button, label } from "../ui/controls.ts";
 import { element, place } from "../ui/dom.ts";
 import { alertBox } from "../ui/layers.ts";
-import { type Choice, inColumns, inRow, radios, type SetupRow, write } from "./row.ts";
+import { type Choice, inColumns, inRow, radios, type Settled, type SetupRow, write } from "./row.ts";
 
 const tell = (key: TextKey) => void alertBox(t(key));
 
@@ -30,7 +30,7 @@ function repairButton(): HTMLButtonElement {
   return button("vexilo.adv.drive_repair", repair, { id: "drive-repair" });
 }
 
-export function usbIdRow(): SetupRow {
+export function usbIdRow(settled: Settled): SetupRow {
   const field = (id: string, value: string) =>
     element("input", {
       id,
@@ -46,6 +46,7 @@ export function usbIdRow(): SetupRow {
   let applied: { vid: number | null; pid: number | null } | null = null;
 
   async function writeIds(): Promise<void> {
+    await settled();
     const [vid, pid] = [usbId(vidField.value), usbId(pidField.value)];
     if (vid === null) return tell("vexilo.setup.vid_bad");
     if (pid === null) return tell("vexilo.setup.pid_bad");
@@ -66,10 +67,10 @@ export function usbIdRow(): SetupRow {
       place(writeButton, "--su-vid-ok-x", "--su-act1-y", "--su-act-w"),
       place(repairButton(), "--su-drive-x", "--su-act1-y", "--su-act-w"),
     ],
-    apply({ vid, pid, showVidOk }) {
-      vidField.value = (vid || "1FF7").toUpperCase();
-      pidField.value = (pid || "0001").toUpperCase();
-      applied = { vid: usbId(vidField.value), pid: usbId(pidField.value) };
+    apply({ vid, pid, showVidOk }, isEntered) {
+      applied = { vid: usbId(vid), pid: usbId(pid) };
+      if (!isEntered(vidField)) vidField.value = vid.toUpperCase();
+      if (!isEntered(pidField)) pidField.value = pid.toUpperCase();
       writeButton.hidden = !showVidOk;
     },
   };
@@ -82,13 +83,14 @@ const positions: Choice[] = [
   ["1to1", 3, { fixed: "1:1" }],
 ];
 
-export function interconnectRow(): SetupRow {
+export function interconnectRow(settled: Settled): SetupRow {
   let chosen = 0;
   let applied = 0;
   const group = radios("internet", positions, (radio) => (chosen = radio));
   group.show(chosen);
 
   async function writeLink(): Promise<void> {
+    await settled();
     const radio = chosen;
     if (radio !== applied && (await write("vexilo.setup.link_fail", "internetBoard", { radio })))
       applied = radio;
@@ -106,8 +108,10 @@ export function interconnectRow(): SetupRow {
         "--su-act-w",
       ),
     ],
-    apply({ internetRadio }) {
-      chosen = applied = internetRadio;
+    apply({ internetRadio }, isEntered) {
+      applied = internetRadio;
+      if (isEntered(...group.inputs)) return;
+      chosen = internetRadio;
       group.show(chosen);
     },
   };

@@ -3,16 +3,20 @@
 import type { DeviceSetup, SetupActions } from "../../../shared/vexilo/setup.ts";
 import { api } from "../core/api.ts";
 import { type TextKey, t } from "../core/texts.ts";
+import type { IsEntered } from "../device/reading.ts";
 import { type Caption, option } from "../ui/controls.ts";
 import { type Length, place } from "../ui/dom.ts";
 import { alertBox } from "../ui/layers.ts";
 import { createSetting } from "./setting.ts";
 
+/** Settles once the page shows what the frame has. */
+export type Settled = () => Promise<void>;
+
 export interface SetupRow {
   title: TextKey;
   /** Placed by `inRow`. */
   controls: HTMLElement[];
-  apply(setup: Omit<DeviceSetup, "ok">): void;
+  apply(setup: Omit<DeviceSetup, "ok">, isEntered: IsEntered): void;
   /** For a row that only some frames have. */
   isOffered?(setup: Omit<DeviceSetup, "ok">): boolean;
 }
@@ -48,6 +52,7 @@ export function radios(name: string, choices: readonly Choice[], onChoice: (devi
   });
   return {
     options,
+    inputs: options.map(({ input }) => input),
     roots: options.map(({ root }) => root),
     show(chosen: number): void {
       for (const { input, deviceValue } of options) input.checked = deviceValue === chosen;

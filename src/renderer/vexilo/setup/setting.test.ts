@@ -14,3 +14,12 @@ test.each([
   );
   expect(shown).toEqual(["read", "first", "second", stands]);
 });
+
+test("what is read while a change is on its way shows only if the frame refuses the change", async () => {
+  const shown: string[] = [];
+  const setting = createSetting<string>("before", (value) => shown.push(value));
+  const changed = setting.change("new", async () => false);
+  setting.take("read");
+  await changed;
+  expect(shown).toEqual(["before", "new", "read"]);
+});

@@ -16,7 +16,7 @@ export function createSetting<Value>(initial: Value, show: (value: Value) => voi
     /** What the frame was found to have. */
     take(value: Value): void {
       held = value;
-      present(value);
+      if (underWay === 0) present(value);
     },
 
     /** After several changes in quick order, the last one that the frame took stands. */

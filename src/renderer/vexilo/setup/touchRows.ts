@@ -2,9 +2,11 @@
 
 import { UNREAD_WIDTH } from "../../../shared/vexilo/setup.ts";
 import { type TextKey, t } from "../core/texts.ts";
+import type { IsEntered } from "../device/reading.ts";
 import { label, option, setCaption } from "../ui/controls.ts";
 import { element } from "../ui/dom.ts";
 import { confirmBox } from "../ui/layers.ts";
+import { oneAtATime } from "../ui/oneAtATime.ts";
 import {
   type Choice,
   checkSetting,
@@ -12,6 +14,7 @@ import {
   inRow,
   radioSetting,
   radios,
+  type Settled,
   type SetupRow,
   write,
 } from "./row.ts";
@@ -49,7 +52,7 @@ const lockHints: Record<number, TextKey> = {
   [TOUCH_VAL.off]: "vexilo.setup.tip_off",
 };
 
-export function touchModeRow(): SetupRow {
+export function touchModeRow(settled: Settled): SetupRow {
   const modes = radios("touch", touchModes, (touchMode) => change(touchMode, false, "vexilo.adv.mode_fail"));
   const lock = option("checkbox", "vexilo.adv.lock_mode", { id: "setup-lock" });
   const setting = createSetting({ touchMode: TOUCH_VAL.m, lockTouchMode: false }, (shown) => {
@@ -59,12 +62,16 @@ export function touchModeRow(): SetupRow {
   const change = (touchMode: number, lockTouchMode: boolean, failure: TextKey): Promise<void> =>
     setting.change({ touchMode, lockTouchMode }, (value) => write(failure, "touchMode", value));
 
-  lock.input.addEventListener("change", async () => {
+  const switchLock = oneAtATime()(async () => {
+    await settled();
     const { touchMode, lockTouchMode: locked } = setting.shown();
-    lock.input.checked = locked;
     const hint = locked ? "vexilo.adv.auto_detect_hint" : lockHints[touchMode]!;
     if (await confirmBox(t(hint), t("vexilo.adv.lock_mode")))
       await change(touchMode, !locked, "vexilo.adv.lock_fail");
+  });
+  lock.input.addEventListener("change", () => {
+    lock.input.checked = setting.shown().lockTouchMode;
+    void switchLock();
   });
 
   return {
@@ -139,26 +146,29 @@ function widthList(port: "uart" | "usb", onChange: () => unknown) {
     ],
     /** A list without options keeps what the frame told. */
     width: () => (list.value ? Number(list.value) : width),
-    fill(told: number, options: string[], enabled: boolean): void {
+    fill(told: number, options: string[], enabled: boolean, isEntered: IsEntered): void {
       width = told;
+      const shown = isEntered(list) && options.includes(list.value) ? list.value : told.toFixed(1);
       list.replaceChildren(...options.map((text) => new Option(text, text)));
-      if (told !== UNREAD_WIDTH) list.selectedIndex = Math.max(0, options.indexOf(told.toFixed(1)));
+      if (told !== UNREAD_WIDTH) list.selectedIndex = Math.max(0, options.indexOf(shown));
       list.disabled = !enabled || options.length === 0;
     },
   };
 }
 
-export function widthRow(): SetupRow {
-  const send = (): Promise<boolean> =>
-    write("vexilo.adv.width_fail", "touchWidth", { uartWidth: uart.width(), usbWidth: usb.width() });
+export function widthRow(settled: Settled): SetupRow {
+  async function send(): Promise<void> {
+    await settled();
+    await write("vexilo.adv.width_fail", "touchWidth", { uartWidth: uart.width(), usbWidth: usb.width() });
+  }
   const uart = widthList("uart", send);
   const usb = widthList("usb", send);
   return {
     title: "vexilo.adv.touch_width",
     controls: [...uart.controls, ...usb.controls],
-    apply(setup) {
-      uart.fill(setup.uartWidth, setup.uartWidthOptions, true);
-      usb.fill(setup.usbWidth, setup.usbWidthOptions, setup.usbWidthEn);
+    apply(setup, isEntered) {
+      uart.fill(setup.uartWidth, setup.uartWidthOptions, true, isEntered);
+      usb.fill(setup.usbWidth, setup.usbWidthOptions, setup.usbWidthEn, isEntered);
     },
   };
 }
