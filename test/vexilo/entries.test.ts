@@ -29,6 +29,10 @@ test("what is entered while the frame is being read stands", async () => {
   expect([await page.inputValue("#hk-up"), await checked(page, "hk-mode")]).toEqual(["3", "silk"]);
 
   await page.click("[data-tab=advanced]");
+  await showSlowly("[data-adv=calib]", "fda107", () => page.click("#cal-tab-9"));
+  await expect.poll(() => page.evaluate(() => window.vexilo!.calib.get())).toMatchObject({ modeKey: "9" });
+  expect(await page.textContent(".cal-tab.on")).toBe("9 Point");
+
   await page.click("[data-adv=setup]");
   await expect.poll(() => page.inputValue("#uart-width")).toBe("6.0");
   await showSlowly("[data-adv=setup]", "fda8", async () => {

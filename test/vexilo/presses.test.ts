@@ -32,3 +32,25 @@ test("a second press does nothing while the first one's work is under way", asyn
   const written = (await frames.commands(0)).filter((command) => command.startsWith("fda305"));
   expect(written).toHaveLength(1);
 });
+
+test("the test window takes no press from Calibrate on until the calibration window has closed", async () => {
+  const tool = await startTool({ language: "en", frames: [{}] });
+  const { page } = tool;
+  await page.locator("#conn-dot.on").waitFor();
+  await page.click("[data-tab=advanced]");
+  await page.click("[data-adv=calib]");
+  await expect.poll(() => page.textContent("#cal-dev")).toBe("64-36");
+  const [button, tab] = await Promise.all(
+    ["#cal-go", "#cal-tab-9"].map(async (selector) => (await page.locator(selector).boundingBox())!),
+  );
+  for (const { x, y } of [button!, tab!]) await page.mouse.click(x + 9, y + 9);
+  await page.keyboard.press("Alt+Q");
+  const screen = await tool.calibPage();
+  await screen.locator("[data-mode='2']").waitFor();
+  expect(await page.locator(".tab.on, .cal-tab.on").allTextContents()).toEqual(["Advanced", "2 Point"]);
+
+  await screen.keyboard.press("Escape").catch(() => {});
+  await expect.poll(() => screen.isClosed()).toBe(true);
+  await page.click("#cal-tab-9");
+  await expect.poll(() => page.locator(".cal-tab.on").allTextContents()).toEqual(["9 Point"]);
+});

@@ -19,8 +19,8 @@ beforeAll(async () => {
       getStrings: () => Promise.reject(new Error("no texts")),
       enterOverlayFullscreen: noting("cover"),
       leaveOverlayFullscreen: noting("uncover"),
-      onDrawClosed() {},
-      onCalibClosed() {},
+      onDrawClosed: () => () => {},
+      onCalibClosed: () => () => {},
     };
     Object.assign(window, { vexilo });
   });

@@ -23,7 +23,7 @@ beforeAll(async () => {
     const vexilo = {
       openDrawWindow: () => Promise.reject(new Error("no window")),
       closeCalibOverlayWindow: (outcome: object) => new Promise(() => asked.push([outcome])),
-      onDrawClosed() {},
+      onDrawClosed: () => () => {},
       device: {
         list: async () => [],
         getState: async () => device,

@@ -53,10 +53,12 @@ export function joinCalibration(): AdvancedPage {
   async function refreshCalib(): Promise<void> {
     if (!api.calib) return tell("vexilo.adv.device_iface");
     tell();
+    const { calMode, win10 } = state;
     const page = await api.calib.get().catch(() => undefined);
     if (!page?.ok) return applyData(NO_DATA, "vexilo.common.please_connect");
-    state.calMode = page.modeKey;
-    state.win10 = page.win10;
+    // What was chosen meanwhile stands, and the frame gets it next.
+    if (state.calMode === calMode) state.calMode = page.modeKey;
+    if (state.win10 === win10) state.win10 = page.win10;
     state.areaCal = page.areaSupported;
     state.calArea = page.area ?? state.calArea;
     applyRead(page);
@@ -69,14 +71,11 @@ export function joinCalibration(): AdvancedPage {
     else applyData(NO_DATA, reply.error ? "vexilo.common.please_connect" : "vexilo.cal.get_fail");
   }
 
-  function openCalScreen(): void {
-    if (!state.connected && !isCalibUiTest()) tell("vexilo.common.please_connect");
-    else openCalibInOverlayWindow(state.calMode, afterScreen);
-  }
-
-  function afterScreen(): Promise<void> {
+  async function openCalScreen(): Promise<void> {
+    if (!state.connected && !isCalibUiTest()) return tell("vexilo.common.please_connect");
+    if (!(await openCalibInOverlayWindow(state.calMode))) return;
     state.calMode = firmwareMode().modeKey;
-    return readAgain();
+    await readAgain();
   }
 
   async function selectMode(mode: CalMode): Promise<void> {
@@ -86,7 +85,7 @@ export function joinCalibration(): AdvancedPage {
     const reply = await callSet("mode", firmwareMode());
     if (!reply.ok) return applyData(NO_DATA, "vexilo.common.please_connect");
     applyRead(reply);
-    if (mode === "trim" && state.calMode === "trim") openCalScreen();
+    if (mode === "trim" && state.calMode === "trim") await openCalScreen();
   }
 
   async function switchWin10(): Promise<void> {

@@ -3,6 +3,7 @@ import type { VexiloApi } from "../../../shared/vexilo/channels.ts";
 const done = async () => {};
 const cancelled = async () => null;
 const neverHeard = () => () => {};
+const noWindow = () => Promise.reject(new Error("no host"));
 
 /** Lets a page load and lay out without a host. */
 const withoutHost = {
@@ -12,9 +13,9 @@ const withoutHost = {
   dragWindow: done,
   enterOverlayFullscreen: done,
   leaveOverlayFullscreen: done,
-  openDrawWindow: done,
+  openDrawWindow: noWindow,
   closeDrawWindow: done,
-  openCalibOverlayWindow: done,
+  openCalibOverlayWindow: noWindow,
   closeCalibOverlayWindow: done,
   onCalibClosed: neverHeard,
   onDrawClosed: neverHeard,
@@ -24,7 +25,7 @@ const withoutHost = {
 };
 
 /** Missing without a host, and in tests of page logic, which have no window either. */
-export const bridge: VexiloApi | undefined = typeof window === "undefined" ? undefined : window.vexilo;
+const bridge: VexiloApi | undefined = typeof window === "undefined" ? undefined : window.vexilo;
 
 /** The window operations are always there; a group is asked as `api.setup?.get()`. */
 export const api: Pick<VexiloApi, keyof typeof withoutHost> & Partial<VexiloApi> = bridge ?? withoutHost;

@@ -1,6 +1,7 @@
-import { bridge } from "../core/api.ts";
+import { api } from "../core/api.ts";
 import { hooks } from "../core/hooks.ts";
 import type { Feature } from "../shell/feature.ts";
+import { coverWith } from "../ui/cover.ts";
 import { pushLayer } from "../ui/layers.ts";
 import { mountDraw } from "./drawTest.ts";
 
@@ -22,9 +23,8 @@ function openDrawInLayer(): void {
 }
 
 /** In a window of its own, or else as a layer of this one. */
-function openDraw(): void {
-  if (bridge) bridge.openDrawWindow().catch(openDrawInLayer);
-  else openDrawInLayer();
+async function openDraw(): Promise<void> {
+  if (!(await coverWith(api.openDrawWindow, api.onDrawClosed))) openDrawInLayer();
 }
 
-export const joinDraw = (): Feature => ({ openDraw });
+export const joinDraw = (): Feature => ({ openDraw: () => void openDraw() });
