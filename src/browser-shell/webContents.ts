@@ -238,7 +238,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     ]);
   }
 
-  async function load(url: string): Promise<void> {
+  async function load(url: string, reloads: boolean): Promise<void> {
     // Later the address is that of the page that is there, until another has come.
     address ||= url;
     prepared ??= prepareDocuments();
@@ -247,6 +247,10 @@ export function createWebContents(host: WebContentsHost): PageControl {
     loading?.fail(new Error(`ERR_ABORTED by the load of '${url}'`));
     await new Promise<void>((finish, fail) => {
       loading = { finish, fail };
+      if (reloads) {
+        send("Page.reload").catch(fail);
+        return;
+      }
       send("Page.navigate", { url }).then(({ errorText }) => {
         if (!errorText) return;
         progress.failed(errorText, url);
@@ -261,6 +265,32 @@ export function createWebContents(host: WebContentsHost): PageControl {
     send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(ignoreEnd);
   }
 
+  function askForLoad(url: string, reloads: boolean): Promise<void> {
+    askedLoads += 1;
+    progress.begin();
+    const loaded = load(url, reloads).finally(() => {
+      askedLoads -= 1;
+      progress.update();
+    });
+    // Nobody has to wait for a load, so a failed one alone is no unhandled error.
+    loaded.catch(ignoreEnd);
+    return loaded;
+  }
+
+  /** In the document that is there now, whatever it still loads. */
+  async function evaluate(expression: string, userGesture: boolean): Promise<unknown> {
+    const { send } = await session;
+    await input.played();
+    const { result, exceptionDetails } = await send("Runtime.evaluate", {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
   const members = {
     id: ++lastId,
     session: host.session,
@@ -269,19 +299,12 @@ export function createWebContents(host: WebContentsHost): PageControl {
       get url() {
         return address;
       },
+      executeJavaScript: (code, userGesture = false) => evaluate(code, userGesture),
     } satisfies Part<WebFrameMain> as WebFrameMain,
 
-    loadURL(url: string): Promise<void> {
-      askedLoads += 1;
-      progress.update();
-      const loaded = load(url).finally(() => {
-        askedLoads -= 1;
-        progress.update();
-      });
-      // Nobody has to wait for a load, so a failed one alone is no unhandled error.
-      loaded.catch(ignoreEnd);
-      return loaded;
-    },
+    loadURL: (url: string) => askForLoad(url, false),
+
+    reload: () => void askForLoad(address, true),
 
     getURL: () => address,
 
@@ -290,17 +313,10 @@ export function createWebContents(host: WebContentsHost): PageControl {
     },
 
     async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
-      const { send } = await session;
+      await session;
       await input.played();
       await progress.stopped();
-      const { result, exceptionDetails } = await send("Runtime.evaluate", {
-        expression: code,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture,
-      });
-      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-      return result.value;
+      return evaluate(code, userGesture);
     },
 
     async capturePage({ x, y, width, height }: Rectangle): Promise<NativeImage> {
@@ -315,6 +331,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
     },
 
     isLoading: progress.isLoading,
+    isWaitingForResponse: progress.isWaitingForResponse,
     paste: input.paste,
     selectAll: input.selectAll,
 

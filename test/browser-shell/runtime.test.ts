@@ -1,4 +1,7 @@
-import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
+import { once } from "node:events";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { startRuntimeApp } from "../support/runtimeApp.ts";
 import { until } from "../support/shell.ts";
 
@@ -332,6 +335,37 @@ describe("pages and messages", () => {
     expect(await page.title()).toBe("");
     await app.close(page);
     await expect.poll(heard).toEqual(["minimize", "restore", "close", "close", "closed"]);
+  });
+
+  test("a script for the page waits until all has loaded, one for its main frame doesn't", async () => {
+    const late: ServerResponse[] = [];
+    const server = createServer(({ url }, response) => {
+      if (url === "/late.png") late.push(response);
+      else response.setHeader("Content-Type", "text/html").end("<img src=late.png>");
+    }).listen(0, "127.0.0.1");
+    onTestFinished(() => void server.close());
+    await once(server, "listening");
+    const done = app.run(
+      async ({ BrowserWindow, log }, url) => {
+        const { webContents } = new BrowserWindow();
+        const ready = new Promise((resolve) => webContents.once("dom-ready", () => resolve(undefined)));
+        webContents.loadURL(url);
+        log.push(`waits for a response: ${webContents.isWaitingForResponse()}`);
+        await ready;
+        log.push(`waits for a response: ${webContents.isWaitingForResponse()}`);
+        const whole = webContents.executeJavaScript("'page'").then((result) => log.push(result));
+        log.push(String(await webContents.mainFrame.executeJavaScript("Promise.resolve('frame')")));
+        log.push(`loading: ${webContents.isLoading()}`);
+        await whole;
+      },
+      `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    );
+    const heard = () => app.run(({ log }) => log);
+    const first = ["waits for a response: true", "waits for a response: false", "frame", "loading: true"];
+    await expect.poll(heard, { timeout: 20_000 }).toEqual(first);
+    for (const response of late) response.end();
+    await done;
+    expect(await heard()).toEqual([...first, "page"]);
   });
 
   test("destroying a window asks nobody, and calls on it throw from then on", async () => {
