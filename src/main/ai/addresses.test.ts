@@ -9,6 +9,10 @@ test.each([
   ["https://chatgpt.com.example.org/", "https://chatgpt.com/", false, false],
   ["https://www.doubao.com/", "https://chatgpt.com/", false, false],
   ["https://example.org/other", "https://example.org/chat", true, false],
+  ["https://example.org/app/42", "https://example.org/app", true, true],
+  ["https://example.org/app", "https://example.org/app/", true, true],
+  ["https://example.org/apple", "https://example.org/app", true, false],
+  ["https://example.org/", "https://example.org/app", true, false],
   ["https://login.example.org/", "https://example.org/", false, false],
   ["", "https://example.org/", false, false],
 ])("%s for %s", (page, target, reached, there) => {

@@ -25,9 +25,10 @@ export function reachedPortal(actual: string, target: string): boolean {
   return origin.startsWith("https://") && kind !== "generic" && kind === pageKind(target);
 }
 
-/** A site's root accepts any of its pages, so that an open conversation isn't loaded away. */
+/** Whatever lies below the address counts, so that an open conversation isn't loaded away. */
 export function alreadyThere(current: string, target: string): boolean {
   const [here, there] = [URL.parse(current), URL.parse(target)];
   if (!here || !there || here.origin !== there.origin) return false;
-  return there.pathname === "/" || here.pathname === there.pathname;
+  const folder = there.pathname.replace(/\/*$/, "/");
+  return `${here.pathname}/`.startsWith(folder);
 }
