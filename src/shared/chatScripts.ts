@@ -64,7 +64,8 @@ export interface DoubaoDraft {
   mode: DoubaoMode;
 }
 
-export type DoubaoSendStatus = "clicked" | "not-ready" | "wrong-draft" | "wrong-page";
+/** "uploading": all is in the draft, but the page is still taking its pictures in. */
+export type DoubaoSendStatus = "clicked" | "not-ready" | "uploading" | "wrong-draft" | "wrong-page";
 
 export interface DoubaoReadResult extends Partial<DoubaoMode> {
   status:
@@ -118,7 +119,7 @@ export interface ChatGptScripts {
 }
 
 export interface DoubaoScripts {
-  /** Opens a draft, which lives for 15 s. */
+  /** Opens a draft, which lives for 45 s. */
   doubaoFocusDraft(origins: readonly string[], draftId: string): boolean;
   doubaoSend(origins: readonly string[], draft: DoubaoDraft): DoubaoSendStatus;
   doubaoEndDraft(draftId: string): void;

@@ -93,6 +93,7 @@ function createSite(name: SiteName, port: number) {
   const visits: { path: string; signedIn: boolean; userAgent: string }[] = [];
   const outcomes = new Map<string, { value?: unknown; error?: string }>();
   const hung = new Set<ServerResponse>();
+  let stalled = false;
   /** To the page that was opened last. */
   let orders: ServerResponse | undefined;
   let orderCount = 0;
@@ -126,6 +127,8 @@ function createSite(name: SiteName, port: number) {
       response.end();
     } else if (pathname === "/hang") {
       hung.add(response);
+    } else if (pathname === "/never") {
+      // Goes with the server.
     } else if (pathname === "/sign-in") {
       response.writeHead(204, { "Set-Cookie": "session=teacher; Max-Age=86400; Path=/; HttpOnly" }).end();
     } else if (picture) {
@@ -140,7 +143,7 @@ function createSite(name: SiteName, port: number) {
       visits.push({ path: pathname, signedIn: cookie.includes("session="), userAgent });
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
       response.end(
-        `<!doctype html><title>${name}</title><style>${style}</style><body><script>(() => {${pageCode}\nbundled.startChat("${name}")})()</script>`,
+        `<!doctype html><title>${name}</title><style>${style}</style><body><script>(() => {${pageCode}\nbundled.startChat("${name}")})()</script>${stalled ? '<img src="/never">' : ""}`,
       );
     }
   }
@@ -197,6 +200,10 @@ function createSite(name: SiteName, port: number) {
         input.dispatchEvent(new Event("input"));
         document.querySelector<HTMLElement>(".buttons button")!.click();
       }, text),
+    /** From now on its pages have a resource that never arrives. */
+    stall(): void {
+      stalled = true;
+    },
     signIn: () => run(async () => void (await fetch("/sign-in"))),
     /** Blocks the page's thread, without using a processor, until it is told to recover. */
     async hang(): Promise<{ recover(): void }> {

@@ -64,7 +64,10 @@ const sites: Record<SiteName, Site> = {
   },
 };
 
-const uploadMs = 400;
+declare global {
+  /** How long each picture takes. */
+  var uploadMs: number;
+}
 
 const fragment = (html: string) => document.createRange().createContextualFragment(html);
 
@@ -91,6 +94,7 @@ function obeyTheTest(): void {
 
 export function startChat(name: SiteName): void {
   const site = sites[name];
+  window.uploadMs = 400;
   document.body.innerHTML = `<nav><button aria-label="New chat">New chat</button> ${name}</nav><main></main>
     <form><div class="previews"></div>${site.composer}<div class="buttons"></div></form>`;
   const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].pop()!;
@@ -164,7 +168,7 @@ export function startChat(name: SiteName): void {
         uploads--;
         files.push(file);
         update();
-      }, uploadMs);
+      }, window.uploadMs);
     }
   };
   input.onkeydown = (event) => {

@@ -4,7 +4,8 @@ import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
 import { composerInput, doubaoMeetingReplySnapshot } from "./page.ts";
 
-const draftLifeMs = 15_000;
+/** Enough to paste ten pictures and to wait until the page has taken them in. */
+const draftLifeMs = 45_000;
 
 /** Focuses the composer and opens a draft, which counts the pictures pasted into it. */
 export function doubaoFocusDraftScript(draftId: string): boolean {
@@ -39,7 +40,7 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
   if (draft.images < images || (prompt && (!input || inputText(input) !== normalized(prompt))))
     return "not-ready";
   const button = only(all(document, markup.send).filter(reachable));
-  if (!button || button.matches(markup.disabled)) return "not-ready";
+  if (!button || button.matches(markup.disabled)) return images > 0 ? "uploading" : "not-ready";
   draft.listener.abort();
   button.click();
   return "clicked";

@@ -19,27 +19,33 @@ export function createChatPage() {
   const view = createForeignView("persist:ai");
   const contents = view.webContents;
   let gone = false;
-  /** A page that could not be loaded keeps the address that it was to have. */
-  let failed = false;
+  /** A document has come. Until then, and after a failure, the view has the address that it was to have. */
+  let there = false;
+  /** What the document still loads, nobody waits for: behind a firewall some of it never comes. */
+  let complete = false;
+  /** Pictures were pasted and not sent. */
+  let leftovers = false;
   let misses = 0;
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
 
   const alive = () => !gone && !contents.isDestroyed();
-  const url = () => (alive() && !failed ? contents.getURL() : "");
-  const settledOn = (target: string) => alreadyThere(url(), target) && !contents.isLoading();
+  const url = () => (alive() && there ? contents.getURL() : "");
+  const settledOn = (target: string) =>
+    alreadyThere(url(), target) && complete && !contents.isWaitingForResponse();
 
   /** What comes back is the page's word, and has to be checked. */
   async function run({ text }: { text: string }, ms = scriptMs): Promise<unknown> {
-    if (!alive()) throw new Error("The chat page is gone");
+    if (!alive() || !there) throw new Error("There is no chat page");
     let answered = false;
-    const answer = contents.executeJavaScript(text).finally(() => {
+    // The frame's own method: that of the contents waits until everything has loaded.
+    const answer = contents.mainFrame.executeJavaScript(text).finally(() => {
       answered = true;
       misses = 0;
     });
     try {
       return await withTimeout(answer, ms);
     } finally {
-      // Scripts wait for a load to end, which has a bound of its own.
+      // A new document takes the place of the one that was asked.
       if (!answered && !loading) misses += 1;
     }
   }
@@ -56,33 +62,44 @@ export function createChatPage() {
     await run(script).catch(() => {});
   }
 
-  async function arrive(target: string, underWay: boolean): Promise<boolean> {
-    async function settle(): Promise<boolean> {
-      if (alive() && contents.isLoading()) await once(contents, "did-stop-loading");
+  async function settle(target: string): Promise<boolean> {
+    if (alive() && contents.isLoading()) await once(contents, "did-stop-loading");
+    return settledOn(target);
+  }
+
+  /** Those who ask for the same address share one load. */
+  async function arrive(target: string, ended: Promise<boolean>): Promise<boolean> {
+    const arrived = withTimeout(ended, loadMs).catch(() => {
+      misses += 1;
+      complete = there;
       return settledOn(target);
-    }
-    // A load also fails when the page sends itself on before it is complete, and may still arrive then.
-    const ended = underWay ? settle() : contents.loadURL(target).then(alive, settle);
+    });
+    const own = { url: target, arrived };
+    loading = own;
     try {
-      return await withTimeout(ended, loadMs);
-    } catch {
-      if (!failed) misses += 1;
-      return settledOn(target);
+      return await arrived;
+    } finally {
+      if (loading === own) loading = null;
     }
   }
 
-  /** True when the page is at the address; those who ask for the same one share one load. */
+  /** True when the page is at the address. */
   async function load(target: string): Promise<boolean> {
     if (!alive()) return false;
     if (settledOn(target)) return true;
     if (loading?.url === target) return loading.arrived;
-    const own = { url: target, arrived: arrive(target, !loading && alreadyThere(url(), target)) };
-    loading = own;
-    try {
-      return await own.arrived;
-    } finally {
-      if (loading === own) loading = null;
-    }
+    const underWay = !loading && alreadyThere(url(), target);
+    // A load also fails when the page sends itself on before it is complete, and may still arrive then.
+    const onFailure = () => settle(target);
+    return arrive(target, underWay ? settle(target) : contents.loadURL(target).then(alive, onFailure));
+  }
+
+  /** By loading the page again: sites have nothing else in common that takes a pasted picture away. */
+  async function dropLeftovers(): Promise<boolean> {
+    if (!alive() || !leftovers) return alive();
+    const address = url();
+    contents.reload();
+    return (await arrive(address, settle(address))) && !leftovers;
   }
 
   contents.setWindowOpenHandler((wanted) => {
@@ -95,10 +112,15 @@ export function createChatPage() {
   // Otherwise a page with an unsent draft could refuse to make way for another model.
   contents.on("will-prevent-unload", (event) => event.preventDefault());
   contents.on("did-navigate", () => {
-    failed = false;
+    there = true;
+    complete = false;
+    leftovers = false;
+  });
+  contents.on("did-stop-loading", () => {
+    complete = there;
   });
   contents.on("did-fail-load", (_event, code, _description, _address, isMainFrame) => {
-    if (isMainFrame && code !== aborted) failed = true;
+    if (isMainFrame && code !== aborted) there = false;
   });
   contents.on("render-process-gone", () => {
     gone = true;
@@ -125,9 +147,18 @@ export function createChatPage() {
     confirms,
     answers,
     injectScripts,
+    /** Before a question, with which pictures of an earlier one would go out that was never sent. */
+    dropLeftovers,
 
     focus: () => contents.focus(),
     paste: () => contents.paste(),
+    pastePicture(): void {
+      leftovers = true;
+      contents.paste();
+    },
+    noteSent(): void {
+      leftovers = false;
+    },
     tapKey,
 
     /** Editors listen for the key. Text fields on macOS leave it to the menu, which never hears of a played one. */

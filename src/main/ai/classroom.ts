@@ -24,7 +24,7 @@ export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSen
     async sendAsk({ copy, prompt, pngBase64, pasteImages, imagesOnly }: AiAskRequest, wanted: Wanted) {
       if (!wanted()) return false;
       const chat = await window.reveal(copy);
-      const pngs = wanted() && decodePictures([pngBase64]);
+      const pngs = wanted() && (await chat.page.dropLeftovers()) && decodePictures([pngBase64]);
       if (!pngs) return false;
       window.showUnlessHeld();
       const wishes = { includeImages: pasteImages, imagesOnly };

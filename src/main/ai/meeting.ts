@@ -35,7 +35,8 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
     const pngs = wanted() && decodePictures(pictures);
     if (!pngs) return failure;
     const chat = await window.openSelected();
-    if (!wanted() || !chat.loaded || !reachedPortal(chat.page.url(), chat.portal)) return failure;
+    if (!wanted() || !chat.loaded || !(await chat.page.dropLeftovers())) return failure;
+    if (!wanted() || !reachedPortal(chat.page.url(), chat.portal)) return failure;
     try {
       window.park();
       return await flow(chat, pngs);

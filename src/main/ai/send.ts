@@ -14,7 +14,8 @@ const imageDelayMs = 800;
 /** An unknown page doesn't tell when it has taken the pictures in. */
 const enterDelayMs = 3000;
 const chatGptSendMs = 22_000;
-const doubaoSend = { everyMs: 75, forMs: 2000 };
+/** A page that is ready but for the pictures that it still takes in has longer. */
+const doubaoSend = { everyMs: 75, readyMs: 2000, uploadMs: 22_000 };
 const pulseMs = 500;
 
 interface Message extends ImageWishes {
@@ -92,6 +93,7 @@ function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
       const sending = page.run(pageScript("chatGptSendWhenReady", requestId), chatGptSendMs);
       const answer = asRecord(await whileResponsive(page, sending).catch(() => null));
       const status = typeof answer.status === "string" ? answer.status : "clicked-unconfirmed";
+      if (status === "sent" || status === "handled-manually") page.noteSent();
       if (!wanted() || status === "cancelled") return false;
       if (meeting || status === "sent") return status === "sent";
       if (status === "handled-manually") return true;
@@ -113,12 +115,19 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
     prepare: async () => ({ kind: "doubao", draftId }),
 
     async send() {
-      const end = performance.now() + doubaoSend.forMs;
-      let status: unknown;
-      do {
-        status = await page.run(pageScript("doubaoSend", origins, draft)).catch(() => "failed");
-      } while (status === "not-ready" && performance.now() < end && (await hold(doubaoSend.everyMs, here)));
-      if (status === "clicked") return true;
+      const latest = performance.now() + doubaoSend.uploadMs;
+      let end = performance.now() + doubaoSend.readyMs;
+      const press = () => page.run(pageScript("doubaoSend", origins, draft)).catch(() => "failed");
+      let status = await press();
+      while (status === "uploading" || status === "not-ready") {
+        if (status === "uploading") end = Math.min(latest, performance.now() + doubaoSend.readyMs);
+        if (performance.now() >= end || !(await hold(doubaoSend.everyMs, here))) break;
+        status = await press();
+      }
+      if (status === "clicked") {
+        page.noteSent();
+        return true;
+      }
       if (here()) warn(status === "failed" ? "send-unconfirmed" : "send-not-ready");
       return false;
     },
@@ -140,9 +149,13 @@ function genericComposer({ page, here, warn }: Paste): Composer {
       if (!(await hold(enterDelayMs, here))) return false;
       const answers = await page.answers();
       if (!here()) return false;
-      if (answers) page.tapKey("Return");
-      else warn("send-not-ready");
-      return answers;
+      if (!answers) {
+        warn("send-not-ready");
+        return false;
+      }
+      page.tapKey("Return");
+      page.noteSent();
+      return true;
     },
 
     cancel() {},
@@ -156,7 +169,7 @@ async function pastePictures({ page, message, here }: Paste): Promise<boolean> {
     const picture = new Blob([new Uint8Array(png)], { type: "image/png" });
     await clipboard.write([new ClipboardItem({ "image/png": picture })]);
     if (!here()) return false;
-    page.paste();
+    page.pastePicture();
   }
   return here();
 }
