@@ -140,3 +140,38 @@ test("pictures from outside become PNGs; anything else is refused", async () => 
   });
   expect(converted).toEqual(["30 x 20 in 15 x 10", 30, 20, "iVBORw0K", null, null]);
 });
+
+test("photographs are kept as JPEGs, drawings and pictures with transparent places as PNGs", async () => {
+  const kept = await source.page.evaluate(async () => {
+    const { convertPicture } = await load<typeof import("../../src/renderer/src/document/convertPicture.ts")>(
+      "/src/document/convertPicture.ts",
+    );
+    const { compressCanvas } = await load<typeof import("../../src/renderer/src/document/compressCanvas.ts")>(
+      "/src/document/compressCanvas.ts",
+    );
+    const canvas = new OffscreenCanvas(400, 300);
+    const surface = canvas.getContext("2d")!;
+    const detail = surface.createImageData(400, 300);
+    crypto.getRandomValues(new Uint8Array(detail.data.buffer, 0, 65_536));
+    for (let at = 65_536; at < detail.data.length; at++)
+      detail.data[at] = detail.data[at - 65_536 + (at >> 16)]!;
+    for (let at = 3; at < detail.data.length; at += 4) detail.data[at] = 255;
+
+    const formats: string[] = [];
+    async function keep(): Promise<void> {
+      const sent = (await (await canvas.convertToBlob()).bytes()).toBase64();
+      const { pngBase64 } = (await convertPicture(sent))!;
+      formats.push(`${atob(pngBase64.slice(0, 8)).slice(1, 4) === "PNG" ? "PNG" : "JPEG"}`);
+    }
+    surface.putImageData(detail, 0, 0);
+    formats.push((await compressCanvas(canvas, "opaque")).type);
+    await keep();
+    surface.clearRect(10, 10, 1, 1);
+    await keep();
+    surface.clearRect(0, 0, 400, 300);
+    surface.fillRect(50, 50, 200, 2);
+    await keep();
+    return formats;
+  });
+  expect(kept).toEqual(["image/jpeg", "JPEG", "PNG", "PNG"]);
+});

@@ -75,19 +75,29 @@ test.skipIf(!hasReader)("another program shows the pages of a PDF as the board d
   expect([wide.readUInt32BE(16), wide.readUInt32BE(20)]).toEqual([1600, 900]);
 });
 
-test.skipIf(!hasReader)("a picture with an alpha channel keeps its colours in a PDF", async () => {
+test.skipIf(!hasReader).each([
+  { kind: "a picture with an alpha channel", photo: false, within: 10 },
+  { kind: "a photograph", photo: true, within: 30 },
+])("$kind keeps its colours in a PDF", async ({ photo, within }) => {
   const { page } = source;
-  const [pdf, png] = await page.evaluate(async () => {
+  const [pdf, png] = await page.evaluate(async (photo) => {
     const { createPdf } =
       await load<typeof import("../../src/renderer/src/export/pdfFile.ts")>("/src/export/pdfFile.ts");
     const canvas = Object.assign(document.createElement("canvas"), { width: 64, height: 32 });
     const surface = canvas.getContext("2d")!;
     surface.fillStyle = "#3366cc";
     surface.fillRect(0, 0, 64, 32);
+    for (let at = 0; photo && at < 64 * 32; at++) {
+      // Without a pattern, so that it takes a PNG more than a JPEG.
+      surface.fillStyle = `rgb(0 0 0 / ${15 * Math.abs(Math.sin(at * at))}%)`;
+      surface.fillRect(at % 64, at >> 6, 1, 1);
+    }
     const file = await createPdf();
     await file.addPage(64, 32, canvas);
     return [(await file.save()).toBase64(), canvas.toDataURL().split(",")[1]!] as const;
-  });
-  const shown = await difference(page, Buffer.from(png, "base64"), pictureOf(Buffer.from(pdf, "base64"), 1));
-  expect(shown.worst).toBeLessThan(10);
+  }, photo);
+  const file = Buffer.from(pdf, "base64");
+  expect(file.includes("/DCTDecode")).toBe(photo);
+  const shown = await difference(page, Buffer.from(png, "base64"), pictureOf(file, 1));
+  expect(shown.worst).toBeLessThan(within);
 });

@@ -61,7 +61,7 @@ export interface PlacedItem extends RotatedBox {
 }
 
 export interface PageImage extends PlacedItem {
-  /** Without a "data:" prefix. */
+  /** Without a "data:" prefix; a photograph may be a JPEG. */
   readonly pngBase64: string;
 }
 
@@ -85,7 +85,7 @@ export interface BoardPage {
   strokes: Stroke[];
   images: PageImage[];
   texts: PageText[];
-  /** A PNG as base64 text, bare or as a "data:" address. */
+  /** A PNG as base64 text, or a "data:" address of any picture. */
   backgroundImage?: string;
   projectionWidth?: number;
   projectionHeight?: number;

@@ -1,4 +1,5 @@
+import { packPicture } from "./packPicture.ts";
 import { pngFromUpload } from "./png.ts";
 
-self.onmessage = async ({ data }: MessageEvent<Parameters<typeof pngFromUpload>>) =>
-  self.postMessage(await pngFromUpload(...data));
+self.onmessage = async ({ data: [base64, maxPixels] }: MessageEvent<[base64: string, maxPixels?: number]>) =>
+  self.postMessage(await pngFromUpload(base64, maxPixels, packPicture));

@@ -1,6 +1,6 @@
 /** A picture from outside, converted for a page. */
 export interface DecodedPng {
-  /** Without a "data:" prefix. */
+  /** Without a "data:" prefix. A photograph may be a JPEG: whoever decodes a page's pictures goes by their bytes. */
   pngBase64: string;
   width: number;
   height: number;
@@ -19,7 +19,12 @@ export function blobFromBase64(base64: string): Blob {
  * Any picture that the browser reads as a PNG; null when it reads none. One with more pixels than `maxPixels` is made
  * coarser, and is still told with its own size.
  */
-export async function pngFromUpload(base64: string, maxPixels = Infinity): Promise<DecodedPng | null> {
+export async function pngFromUpload(
+  base64: string,
+  maxPixels = Infinity,
+  pack: (canvas: OffscreenCanvas, isOpaque: () => boolean) => Promise<Blob> = (canvas) =>
+    canvas.convertToBlob(),
+): Promise<DecodedPng | null> {
   try {
     const picture = await createImageBitmap(blobFromBase64(base64));
     const { width, height } = picture;
@@ -29,8 +34,13 @@ export async function pngFromUpload(base64: string, maxPixels = Infinity): Promi
     surface.imageSmoothingQuality = "high";
     surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
     picture.close();
-    const png = await canvas.convertToBlob();
-    return { pngBase64: (await png.bytes()).toBase64(), width, height };
+    const isOpaque = () => {
+      const { data } = surface.getImageData(0, 0, canvas.width, canvas.height);
+      for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return false;
+      return true;
+    };
+    const file = await pack(canvas, isOpaque);
+    return { pngBase64: (await file.bytes()).toBase64(), width, height };
   } catch {
     return null;
   }

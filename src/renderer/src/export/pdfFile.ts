@@ -48,7 +48,9 @@ export async function createPdf(): Promise<PdfFile> {
 
   async function embed(canvas: HTMLCanvasElement): Promise<PDFRef> {
     const { width, height } = canvas;
-    const png = await (await compressCanvas(canvas)).arrayBuffer();
+    const file = await compressCanvas(canvas, "opaque");
+    if (file.type === "image/jpeg") return (await pdf.embedJpg(await file.arrayBuffer())).ref;
+    const png = await file.arrayBuffer();
     // The library takes any other kind, but unpacks it first.
     if (!isPlainRgb(png)) return (await pdf.embedPng(png)).ref;
     const image = pdf.context.obj({

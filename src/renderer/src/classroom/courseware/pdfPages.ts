@@ -62,7 +62,8 @@ async function renderPdfPage(
     surface.fillRect(0, 0, output.width, output.height);
     // On whole pixels, or every letter would blur.
     surface.drawImage(slide, Math.floor((output.width - w) / 2), Math.floor((output.height - h) / 2));
-    const picture = (await (await compressCanvas(output)).bytes()).toBase64();
+    const file = await compressCanvas(output, "opaque");
+    const picture = `data:${file.type};base64,${(await file.bytes()).toBase64()}`;
     rememberPageBackground(picture, output.transferToImageBitmap());
     return picture;
   } finally {

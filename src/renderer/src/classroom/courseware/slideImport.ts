@@ -6,7 +6,7 @@ import { createPage, currentPage, isBlank, maxPages } from "../../document/pages
 /** An opened PDF. */
 export interface Slides {
   count: number;
-  /** The page of that number from 1, fitted into a size in dip over the colour, as a PNG in base64. */
+  /** The page of that number from 1, fitted into a size in dip over the colour, as a "data:" address. */
   render(number: number, size: { width: number; height: number }, boardColor: string): Promise<string>;
   close(): Promise<void>;
 }

@@ -8,10 +8,7 @@ import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
 
-/**
- * More than a picture of half a 4K screen each way can show. At full size a phone's photo is 15 MB and more of the
- * board's text, and a text of over 512 MB can be neither saved nor read again.
- */
+/** More than a picture of half a 4K screen each way can show. The rest would only make the lesson large. */
 const maxPixels = 3_000_000;
 
 export interface ArrivalsHost {
