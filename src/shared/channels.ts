@@ -17,7 +17,7 @@ import type {
 import type { BoardFrame, BoardRosterSnapshot, BoardShortcut, EraserHull } from "./boards.ts";
 import { event, message, type Operation, request } from "./channelKinds.ts";
 import type { AppConfig, ShareMode } from "./config.ts";
-import type { OpenedFile, SaveTarget, SessionSnapshot } from "./files.ts";
+import type { OpenedFile, SaveTarget } from "./files.ts";
 import type {
   LinkFailure,
   LinkResult,
@@ -35,14 +35,15 @@ export const channels = {
   onExitRequested: event<[]>("app:exit-requested"),
   /** The page could not save its work and asks the person: the program waits for as long as that takes. */
   holdExit: message<[asking: boolean]>("app:hold-exit"),
-  /** Hands over a part of the work's text, small enough to go between two frames. */
-  sessionPart: request<[key: string, text: string], void>("session:part"),
+  /** Hands over a part of the board's text, small enough to go between two frames. */
+  boardPart: request<[key: string, text: string], void>("board:part"),
   /** Stores the text that these parts make up, each as it was handed over last. */
   sessionSave: request<[currentIndex: number, keys: readonly string[]], void>("session:save"),
   /** Answers at once, also for a session that takes a while to load. */
   sessionExists: request<[], boolean>("session:exists"),
-  /** Null when there is none or it is broken; fails while it can't be read. */
-  sessionLoad: request<[], SessionSnapshot | null>("session:load"),
+  /** Whether there is one, which `sessionNext` then hands over from its start. */
+  sessionLoad: request<[], boolean>("session:load"),
+  sessionNext: request<[], Uint8Array>("session:next"),
   sessionDelete: request<[], void>("session:delete"),
   saveMeetingPdf: request<[pdf: Uint8Array], string>("meeting:save-pdf"),
   loadPreviewWidth: request<[], number>("meeting:preview-width"),
@@ -60,11 +61,15 @@ export const channels = {
     "board:pick-save",
   ),
   writeSave: request<[path: string, data: string | Uint8Array], void>("board:write-save"),
+  /** Like `writeSave`, with the text that these parts make up. */
+  writeParts: request<[path: string, keys: readonly string[]], void>("board:write-parts"),
   cancelSave: request<[], void>("board:cancel-save"),
   openBoard: request<
     [currentFile: string, allLabel: string, boardLabel: string, pdfLabel: string],
     OpenedFile | null
   >("board:open"),
+  /** Hands over the board that was opened last. */
+  openedNext: request<[], Uint8Array>("board:next"),
   loadConfig: request<[], AppConfig>("config:load"),
   saveConfig: request<[patch: Partial<AppConfig>], AppConfig>("config:save"),
 

@@ -4,12 +4,8 @@ export interface SaveTarget {
   format: "quillet" | "pdf";
 }
 
-export type OpenedFile =
-  { path: string; kind: "board"; json: string } | { path: string; kind: "pdf"; data: Uint8Array };
+/** A board's text is handed over in stretches. */
+export type OpenedFile = { path: string; kind: "board" } | { path: string; kind: "pdf"; data: Uint8Array };
 
-/** A board page's work saved on exit. */
-export interface SessionSnapshot {
-  currentIndex: number;
-  /** The board file's text. */
-  json: string;
-}
+/** The next stretch of a file in UTF-8; an empty one at its end. */
+export type NextStretch = () => Promise<Uint8Array>;

@@ -111,8 +111,8 @@ test("boards open as text and PDFs as bytes", async () => {
   expect(await files.openBoard(null, "", "", "", "   ")).toEqual({
     path: at("lesson.quillet"),
     kind: "board",
-    json: "{ä}",
   });
+  expect(Buffer.from(await files.openedNext()).toString()).toBe("{ä}");
   expect(open).toHaveBeenLastCalledWith(null, at("share"), [{ name: "Quillet", extensions: ["quillet"] }]);
 
   open.mockResolvedValueOnce(at("slides.PDF"));

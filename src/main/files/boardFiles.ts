@@ -7,6 +7,7 @@ import { minuteStamp } from "../../shared/localTime.ts";
 import { exists } from "./folders.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
+import { createStretches } from "./stretches.ts";
 
 export interface FileDialogs {
   /** The chosen path; null when the dialog was cancelled. */
@@ -25,6 +26,7 @@ const named = (label: string, otherwise: string) => (asText(label).trim() ? labe
 export function createBoardFiles(host: BoardFilesHost) {
   let grant: SaveTarget | null = null;
   let lastDirectory = "";
+  const opened = createStretches();
 
   async function browseDirectory(currentFile: string): Promise<string> {
     if (lastDirectory && (await exists(lastDirectory))) return lastDirectory;
@@ -71,12 +73,12 @@ export function createBoardFiles(host: BoardFilesHost) {
       return grant;
     },
 
-    async writeSave(path: string, data: string | Uint8Array): Promise<void> {
+    async writeSave(path: string, data: string | Uint8Array | Iterable<Uint8Array>): Promise<void> {
       if (path !== grant?.path) throw new Error("path");
       const { format } = grant;
       grant = null;
-      const fits =
-        format === "pdf" ? data instanceof Uint8Array && data.length > 0 : typeof data === "string";
+      const isPdf = data instanceof Uint8Array;
+      const fits = format === "pdf" ? isPdf && data.length > 0 : !isPdf && Symbol.iterator in Object(data);
       if (!fits) throw new Error("empty");
       await replaceFile(path, data);
     },
@@ -100,10 +102,11 @@ export function createBoardFiles(host: BoardFilesHost) {
       const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
       if (!path) return null;
       await rememberDirectory(path);
-      return isPdfFile(path)
-        ? { path, kind: "pdf", data: await readFile(path) }
-        : { path, kind: "board", json: await readFile(path, "utf8") };
+      if (isPdfFile(path)) return { path, kind: "pdf", data: await readFile(path) };
+      await opened.open(path);
+      return { path, kind: "board" };
     },
+    openedNext: opened.next,
 
     /** Earlier PDFs of the same minute are replaced. */
     async saveMeetingPdf(bytes: Uint8Array | ArrayBuffer): Promise<string> {

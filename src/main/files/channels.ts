@@ -6,29 +6,35 @@ import { answer, answerWindow } from "../channels.ts";
 import type { Host } from "../service.ts";
 import { createBoardFiles } from "./boardFiles.ts";
 import { createSystemDialogs } from "./dialogs.ts";
+import { indentJson } from "./indentJson.ts";
 import { createMeetingSetup } from "./meetingSetup.ts";
 import { createSnapshotStore } from "./snapshots.ts";
+import { createTextParts } from "./textParts.ts";
 
 /** Everything that pages keep in files, except the settings. */
 export function registerFiles({ edition, config: { shareDirectory }, tell }: Host): void {
   const userData = app.getPath("userData");
   const dialogs = createSystemDialogs((open) => tell("onDialog", open));
   const boards = createBoardFiles({ dialogs, shareDirectory });
+  const parts = createTextParts();
+  answer(channels.boardPart, parts.set);
   answerWindow(channels.pickSave, boards.pickSave);
   answer(channels.writeSave, boards.writeSave);
+  answer(channels.writeParts, (path, keys) => boards.writeSave(path, indentJson(parts.take(keys))));
   answer(channels.cancelSave, boards.cancelSave);
   answerWindow(channels.openBoard, boards.openBoard);
+  answer(channels.openedNext, boards.openedNext);
   answer(channels.saveMeetingPdf, boards.saveMeetingPdf);
   answerWindow(channels.pickFolder, async (asker, current) =>
     dialogs.folder(asker, asText(current).trim() || (await shareDirectory())),
   );
 
   const sessionFile = edition.meeting ? "meeting-session.json" : "classroom-session.json";
-  const session = createSnapshotStore(join(userData, sessionFile));
-  answer(channels.sessionPart, session.setPart);
+  const session = createSnapshotStore(join(userData, sessionFile), parts);
   answer(channels.sessionSave, session.saveParts);
   answer(channels.sessionExists, session.exists);
   answer(channels.sessionLoad, session.load);
+  answer(channels.sessionNext, session.next);
   answer(channels.sessionDelete, session.delete);
 
   const setup = createMeetingSetup(join(userData, "meeting-setup.json"));

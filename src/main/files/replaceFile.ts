@@ -54,9 +54,12 @@ async function renameWhenFree(from: string, to: string): Promise<void> {
 
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
- * Between the texts of a list the host goes on with its other work.
+ * Between the pieces of a list the host goes on with its other work.
  */
-export async function replaceFile(path: string, data: string | Uint8Array | Iterable<string>): Promise<void> {
+export async function replaceFile(
+  path: string,
+  data: string | Uint8Array | Iterable<string | Uint8Array>,
+): Promise<void> {
   const target = await fileBehind(path);
   const folder = dirname(target);
   const mode = await writableMode(target);

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createMeetingSetup } from "./meetingSetup.ts";
 import { createSnapshotStore } from "./snapshots.ts";
+import { createTextParts } from "./textParts.ts";
 
 let folder: string;
 let path: string;
@@ -18,26 +19,31 @@ afterEach(async () => {
 });
 
 test("a snapshot keeps the page and the board's text only", async () => {
-  const store = createSnapshotStore(path);
-  expect(await store.load()).toBeNull();
-  store.setPart("all", "{}");
-  store.setPart("empty", "");
+  const parts = createTextParts();
+  const store = createSnapshotStore(path, parts);
+  expect(await store.load()).toBe(false);
   for (const [currentIndex, kept] of [
     [2.7, 2],
     [-3, 0],
     [Number.NaN, 0],
   ] as const) {
+    parts.set("all", "{}");
     await store.saveParts(currentIndex, ["all"]);
     expect(await readFile(path, "utf8")).toBe(`{"currentIndex":${kept},"json":"{}"}`);
   }
+  parts.set("empty", "");
   await store.saveParts(1, ["empty"]);
-  expect(await store.load()).toEqual({ currentIndex: 0, json: "{}" });
+  expect(await readFile(path, "utf8")).toBe('{"currentIndex":0,"json":"{}"}');
+  expect(await store.load()).toBe(true);
+  expect(Buffer.from(await store.next()).toString()).toBe('{"currentIndex":0,"json":"{}"}');
+  expect(await store.next()).toHaveLength(0);
   await Promise.all([store.delete(), store.delete()]);
-  expect(await store.load()).toBeNull();
+  expect(await store.load()).toBe(false);
 });
 
 test("a snapshot is put together from parts, of which later ones replace earlier ones", async () => {
-  const store = createSnapshotStore(path);
+  const parts = createTextParts();
+  const store = createSnapshotStore(path, parts);
   for (const [key, text] of [
     ["start", '{"a'],
     ["end", '": "中\\n😀"}'],
@@ -45,23 +51,17 @@ test("a snapshot is put together from parts, of which later ones replace earlier
     ["middle", '"'],
     ["middle", "b"],
   ] as const) {
-    store.setPart(key, text);
+    parts.set(key, text);
   }
   await store.saveParts(3, ["start", "middle", "end"]);
-  expect(await store.load()).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
+  expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
+  await expect(store.saveParts(3, ["start", "gone"])).rejects.toThrow("part");
 });
 
-test("a broken snapshot counts as none, but not one that can't be read now", async () => {
-  vi.spyOn(console, "error").mockReturnValue();
-  const store = createSnapshotStore(path);
-  await mkdir(join(folder, "data"));
-  for (const text of ["[]", '{"currentIndex":0,"js']) {
-    await writeFile(path, text);
-    expect(await store.load()).toBeNull();
-  }
-  await rm(path);
-  await mkdir(path);
-  await expect(store.load()).rejects.toThrow();
+test("a snapshot that can't be read now doesn't count as none", async () => {
+  await mkdir(path, { recursive: true });
+  const store = createSnapshotStore(path, createTextParts());
+  await expect(store.load().then(store.next)).rejects.toThrow();
 });
 
 test("the preview width is kept in its range beside keys of other versions", async () => {

@@ -4,22 +4,23 @@
  * decided about it; until then today's work is stored behind it.
  */
 import type { BoardApi } from "../../../shared/channels.ts";
-import type { SessionSnapshot } from "../../../shared/files.ts";
 import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
-import { sameValue } from "../document/pages.ts";
 import { boardBox } from "../document/zoom.ts";
-import { documentHasContent, fileParts, readQuillet } from "./boardFile/index.ts";
+import { documentHasContent } from "./boardFile/index.ts";
+import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
+import { readSession } from "./stretches.ts";
 
 export interface KeeperHost {
   api: Pick<
     BoardApi,
-    | "sessionPart"
+    | "boardPart"
     | "sessionSave"
     | "sessionExists"
     | "sessionLoad"
+    | "sessionNext"
     | "sessionDelete"
     | "holdExit"
     | "onExitRequested"
@@ -54,6 +55,8 @@ export interface Keeper {
   tookLast(): void;
   /** The user doesn't want the last session. */
   dropLast(): Promise<void>;
+  /** Brings the board's text to the host; what it has from the last store isn't sent again. */
+  handOver: Handover;
   /** Before a job that may take all of the page's memory, and the page with it; never fails. */
   keepNow(): Promise<void>;
   /** Stores the work and ends the program, once, whoever asks how often. */
@@ -80,9 +83,8 @@ export function createKeeper(host: KeeperHost): Keeper {
   /** "ending" while what is going on comes to its end, "leaving" from the last store on. */
   let state: "running" | "ending" | "leaving" = "running";
   let keeping: Promise<void> | undefined;
-  /** What the parts of the text that the host has are made of. */
-  const handedOver = new Map<string, readonly unknown[]>();
-  /** Page in view and parts as stored; nothing while a part has changed since. */
+  const handOver = createHandover(api);
+  /** Page in view and parts as stored. */
   let stored = "";
 
   function noteCanvas() {
@@ -90,50 +92,48 @@ export function createKeeper(host: KeeperHost): Keeper {
     if (Math.min(size.width, size.height) >= leastSide) lastSize = size;
   }
 
-  function read(session: SessionSnapshot | null): BoardDocument | null {
-    const { width, height } = lastSize ?? boardBox(canvas);
+  async function readLast(): Promise<BoardDocument | null> {
+    if (!(await api.sessionLoad())) return null;
     try {
-      const file = session && readQuillet(session.json, width, height, Number.POSITIVE_INFINITY);
-      return file ? withinPages({ ...file.document, pageIndex: session.currentIndex }, pageCap) : null;
-    } catch {
-      return null;
+      const last = await readSession(api.sessionNext, lastSize ?? boardBox(canvas));
+      return last ? withinPages(last, pageCap) : null;
+    } catch (error) {
+      if (error instanceof SyntaxError) return null;
+      throw error;
     }
   }
 
   /** Once the host has answered it is not asked again: it soon has today's work behind the last session's. */
   function loadLast(): Promise<BoardDocument | null> {
-    lastWork ??= api.sessionLoad().then(read, (error) => {
+    lastWork ??= readLast().catch((error) => {
       lastWork = undefined;
       throw error;
     });
     return lastWork;
   }
 
-  /** Hands over what has changed since the last time and has the host store the whole, unless `stop` says so. */
-  async function store(work: BoardDocument, { width, height }: Size, stop: () => boolean): Promise<void> {
-    // All at once, since people write on meanwhile.
-    const { pageIndex } = work;
-    const parts = [...fileParts(work, width, height)];
-    for (const { key, of, text } of parts) {
-      if (sameValue(handedOver.get(key), of)) continue;
-      if (stop()) return;
-      stored = "";
-      await api.sessionPart(key, text());
-      handedOver.set(key, of);
-    }
-    const keys = parts.map(({ key }) => key);
-    const now = `${pageIndex} ${keys}`;
+  /** Has the host store the board, unless it is stored as it is or `stop` says so. */
+  async function store(work: BoardDocument, size: Size, stop: () => boolean): Promise<void> {
     // Whatever cleans up the computer may have taken the file.
-    if ((now === stored && (await api.sessionExists())) || stop()) return;
-    await api.sessionSave(pageIndex, keys);
-    stored = now;
+    if (stored !== "" && !(await api.sessionExists())) stored = "";
+    await handOver(
+      work,
+      size,
+      async ({ pageIndex, keys, version }) => {
+        const now = `${version} ${pageIndex} ${keys}`;
+        if (now === stored) return;
+        await api.sessionSave(pageIndex, keys);
+        stored = now;
+      },
+      stop,
+    );
   }
 
   /** The board, behind the last session's pages while those wait; nothing when the file can stay as it is. */
   async function sessionNow(): Promise<BoardDocument | null> {
     const written = () => documentHasContent(host.work());
     // Ink that was stored behind the last session's and then erased has to leave the file again.
-    const waiting = undecided && (written() || handedOver.size > 0) ? await loadLast() : null;
+    const waiting = undecided && (written() || stored !== "") ? await loadLast() : null;
     if (waiting && undecided) return written() ? joinSessions(waiting, host.work(), pageCap) : waiting;
     if (!written()) return null;
     undecided = false;
@@ -205,15 +205,18 @@ export function createKeeper(host: KeeperHost): Keeper {
     loadLast,
     tookLast() {
       undecided = false;
+      lastWork = undefined;
     },
     async dropLast() {
       undecided = false;
+      lastWork = undefined;
       // The file may hold today's work too, and stays until that is stored alone.
       if (documentHasContent(host.work())) return;
       await keeping;
       stored = "";
       await api.sessionDelete().catch(() => {});
     },
+    handOver,
     keepNow: () => Promise.race([keepAfresh(), wait(keepNowLimitMs)]),
     exit,
   };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { SaveTarget, SessionSnapshot } from "../../../../shared/files.ts";
+import type { NextStretch, SaveTarget } from "../../../../shared/files.ts";
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
 import { text } from "../../language.ts";
@@ -19,20 +19,33 @@ const canvas = {
 } as unknown as HTMLCanvasElement;
 
 /** What the host keeps between two starts of the page. */
-let stored: SessionSnapshot | null;
+let stored: { currentIndex: number; json: string } | null;
 const parts = new Map<string, string>();
 let doc: BoardDocument;
 let files: FileActions;
 let keeper: Keeper;
+/** A file as the host hands it over. */
+function inStretches(text: string): NextStretch {
+  let rest = new TextEncoder().encode(text);
+  return async () => {
+    const next = rest.subarray(0, 100);
+    rest = rest.subarray(100);
+    return next;
+  };
+}
+let sessionNext = inStretches("");
 const api = {
   pickSave: vi.fn<(currentFile: string) => Promise<SaveTarget | null>>(),
   writeSave: vi.fn<(path: string, data: string | Uint8Array) => Promise<void>>(),
   cancelSave: vi.fn(async () => {}),
+  writeParts: vi.fn<(path: string, keys: readonly string[]) => Promise<void>>(),
   openBoard: vi.fn(),
-  sessionPart: vi.fn<(key: string, text: string) => Promise<void>>(),
+  openedNext: vi.fn<NextStretch>(),
+  boardPart: vi.fn<(key: string, text: string) => Promise<void>>(),
   sessionSave: vi.fn<(currentIndex: number, keys: readonly string[]) => Promise<void>>(),
   sessionExists: async () => stored !== null,
-  sessionLoad: vi.fn<() => Promise<SessionSnapshot | null>>(),
+  sessionLoad: vi.fn<() => Promise<boolean>>(),
+  sessionNext: () => sessionNext(),
   sessionDelete: async () => {
     stored = null;
   },
@@ -67,6 +80,11 @@ function answer(...ids: string[]): string[] {
   return asked;
 }
 
+async function loadSession(): Promise<boolean> {
+  sessionNext = inStretches(JSON.stringify(stored));
+  return stored !== null;
+}
+
 function startPage(): void {
   doc = createDocument();
   files = createFileActions({
@@ -77,6 +95,7 @@ function startPage(): void {
     grid: () => "none",
     closeChrome() {},
     beforeLongJob: () => keeper.keepNow(),
+    handOver: (...text) => keeper.handOver(...text),
     importPdf: async () => {},
     replaceWith: (next) => replaceDocument(doc, next),
   });
@@ -97,9 +116,9 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = null;
   api.cancelSave.mockResolvedValue();
-  api.sessionLoad.mockImplementation(async () => stored);
+  api.sessionLoad.mockImplementation(loadSession);
   parts.clear();
-  api.sessionPart.mockImplementation(async (key, text) => {
+  api.boardPart.mockImplementation(async (key, text) => {
     parts.set(key, text);
   });
   api.sessionSave.mockImplementation(async (currentIndex, keys) => {
@@ -153,11 +172,11 @@ it("loses no more than half a minute when the program dies", async () => {
   await offer();
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
-  api.sessionPart.mockClear();
+  api.boardPart.mockClear();
   doc.pages[0]!.strokes.push(...Array.from({ length: 50 }, () => strokeAt(11)));
   await vi.advanceTimersByTimeAsync(90_000);
   // Only what changed goes to the host, and only once: two parts of the first page.
-  expect(api.sessionPart).toHaveBeenCalledTimes(2);
+  expect(api.boardPart).toHaveBeenCalledTimes(2);
   expect(api.sessionSave).toHaveBeenCalledTimes(2);
   startPage();
   answer("yes");
@@ -227,7 +246,7 @@ it("asks about ink that is written while the last session loads", async () => {
   stored = { currentIndex: 0, json: fileOf([10]) };
   api.sessionLoad.mockImplementationOnce(async () => {
     doc.pages = pagesOf([99]);
-    return stored;
+    return loadSession();
   });
   const asked = answer("yes", "cancel", "no");
   await offer();
@@ -267,7 +286,7 @@ it.each([
   doc.pages = pagesOf([10]);
   answer();
   api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
-  api.writeSave.mockReturnValue(new Promise((resolve) => setTimeout(resolve, writeMs)));
+  api.writeParts.mockReturnValue(new Promise((resolve) => setTimeout(resolve, writeMs)));
   void files.save();
   await vi.advanceTimersByTimeAsync(0);
   void keeper.exit();
@@ -300,17 +319,19 @@ it.each([
   { choice: "save", saved: "old.quillet", opens: true },
 ])("opens a file over other work: $choice, saved as $saved", async ({ choice, saved, opens }) => {
   doc.pages = pagesOf([99]);
-  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet", json: fileOf([10]) });
+  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet" });
+  api.openedNext.mockImplementation(inStretches(fileOf([10])));
   api.pickSave.mockResolvedValue(saved ? { path: saved, format: "quillet" } : null);
   answer(choice);
   await files.open();
   expect(inkOf(doc)).toEqual([[opens ? 10 : 99]]);
-  expect(api.writeSave).toHaveBeenCalledTimes(saved ? 1 : 0);
+  expect(api.writeParts).toHaveBeenCalledTimes(saved ? 1 : 0);
 });
 
 it("leaves the board alone when a file cannot be read", async () => {
   doc.pages = pagesOf([99]);
-  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet", json: "{" });
+  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet" });
+  api.openedNext.mockImplementation(inStretches("{"));
   const asked = answer("discard");
   await files.open();
   expect(inkOf(doc)).toEqual([[99]]);
@@ -327,7 +348,7 @@ it("proposes the last board file, and gives back what it could not write", async
   expect(await saveAs("lesson.quillet", "quillet")).toBe("");
   expect(await saveAs("lesson.pdf", "pdf")).toBe("lesson.quillet");
   expect(api.cancelSave).not.toHaveBeenCalled();
-  api.writeSave.mockRejectedValue(new Error("disk full"));
+  api.writeParts.mockRejectedValue(new Error("disk full"));
   await saveAs("other.quillet", "quillet");
   expect(api.cancelSave).toHaveBeenCalledOnce();
   expect(await saveAs("lesson.pdf", "pdf")).toBe("lesson.quillet");

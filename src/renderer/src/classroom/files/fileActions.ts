@@ -7,13 +7,15 @@ import { boardBox } from "../../document/zoom.ts";
 import { pagesToPdf } from "../../export/pdf.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { askToSave } from "../../storage/askToSave.ts";
-import { documentHasContent, readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
+import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createFileWrites, type FileWrites } from "../../storage/fileWrites.ts";
+import type { Handover } from "../../storage/handover.ts";
+import { readBoardFile } from "../../storage/stretches.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
 
 interface FileActionsHost {
-  api: Pick<BoardApi, "pickSave" | "writeSave" | "cancelSave" | "openBoard">;
+  api: Pick<BoardApi, "pickSave" | "writeSave" | "writeParts" | "cancelSave" | "openBoard" | "openedNext">;
   doc: BoardDocument;
   /** Its layout size is the board area. */
   canvas: HTMLCanvasElement;
@@ -21,6 +23,7 @@ interface FileActionsHost {
   grid(): GridKind;
   closeChrome(): void;
   beforeLongJob(): Promise<unknown>;
+  handOver: Handover;
   /** Shows another document, without a way back to this one. */
   replaceWith(next: BoardDocument): void;
   importPdf(data: Uint8Array, files: CoursewareFiles): Promise<void>;
@@ -70,7 +73,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
         }
         await api.writeSave(path, pdf);
       } else {
-        await api.writeSave(path, writeQuillet(doc, width, height));
+        await host.handOver(doc, { width, height }, ({ keys }) => api.writeParts(path, keys));
         currentFile = path;
       }
     }
@@ -129,9 +132,12 @@ export function createFileActions(host: FileActionsHost): FileActions {
       if (file) await host.beforeLongJob();
       if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
-      if (!(await mayDropWork("dialog.open_file_title"))) return;
-      const { width, height } = boardBox(host.canvas);
-      const read = readQuillet(file.json, width, height);
+      // During the question, since a large file takes seconds; what is wrong with it is told afterwards.
+      const reading = readBoardFile(api.openedNext, boardBox(host.canvas));
+      const question = mayDropWork("dialog.open_file_title");
+      await Promise.allSettled([question, reading]);
+      if (!(await question)) return;
+      const read = await reading;
       if (!read) throw new Error("no pages");
       show(read.document, file.path);
       if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });

@@ -18,6 +18,7 @@ export function joinFiles(page: ClassroomPage): void {
     grid: () => settings.boardGrid,
     closeChrome,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
+    handOver: (...text) => keeper.handOver(...text),
     importPdf: (data, opening) => importSlidesInto(page, data, opening),
     replaceWith(next) {
       const before = { ...doc };

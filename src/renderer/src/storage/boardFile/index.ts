@@ -1,6 +1,6 @@
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 
-export { readQuillet } from "./readQuillet.ts";
+export { createBoardReader, readQuillet } from "./readQuillet.ts";
 export { fileParts, writeQuillet } from "./writeQuillet.ts";
 
 const hasInk = (strokes: readonly Stroke[]) => strokes.some(({ points }) => points.length > 0);

@@ -18,6 +18,7 @@ import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
 import { raiseToText } from "../../document/texts.ts";
 import { defaultHighlighterWidth, defaultPenWidth, isGuid, maxSubBoardPages } from "./format.ts";
+import { createLongJson } from "./longJson.ts";
 import { asLength, pick, pickFlag, pickLength, pickList, pickNumber, pickText } from "./values.ts";
 
 interface BoardFileResult {
@@ -133,16 +134,20 @@ function readItem(record: JsonRecord, fit: Fit | undefined, newId: (stored: stri
   };
 }
 
-export function readQuillet(
-  json: string,
+interface BoardReader {
+  /** Takes the next stretch of the file's text. Fails when that isn't JSON. */
+  push(stretch: string): void;
+  /** None when the file has no pages. */
+  end(): BoardFileResult | undefined;
+}
+
+/** Reads a board file of any length, fitted to the present canvas. */
+export function createBoardReader(
   canvasWidth: number,
   canvasHeight: number,
   pageCap = maxPages,
   measure: MeasureText = measureText,
-): BoardFileResult | undefined {
-  const file: unknown = JSON.parse(json.startsWith("\uFEFF") ? json.slice(1) : json);
-  const entries = isRecord(file) ? pickList(file, "Pages") : [];
-  if (!isRecord(file) || entries.length === 0) return undefined;
+): BoardReader {
   const newId = createIds();
 
   function readImage(record: JsonRecord, fit: Fit | undefined): PageImage | undefined {
@@ -188,11 +193,30 @@ export function readQuillet(
     return page;
   }
 
-  const pages = entries.slice(0, pageCap).map((entry) => readPage(isRecord(entry) ? entry : {}));
-  const document: BoardDocument = { pageIndex: 0, pages };
-  const subBoard = readSubBoard(pick(file, "BoardInBoard"));
-  if (subBoard) document.subBoard = subBoard;
-  return { document, truncated: entries.length > pages.length, loaded: pages.length };
+  const read: BoardPage[] = [];
+  const json = createLongJson((entry) => read.push(readPage(isRecord(entry) ? entry : {})));
+  return {
+    push: json.push,
+    end() {
+      const file = json.end();
+      const entries = isRecord(file) ? pickList(file, "Pages") : [];
+      if (!isRecord(file) || entries.length === 0) return undefined;
+      const pages = entries.slice(0, pageCap).map((entry) => read[Number(entry)]!);
+      const document: BoardDocument = { pageIndex: 0, pages };
+      const subBoard = readSubBoard(pick(file, "BoardInBoard"));
+      if (subBoard) document.subBoard = subBoard;
+      return { document, truncated: entries.length > pages.length, loaded: pages.length };
+    },
+  };
+}
+
+export function readQuillet(
+  json: string,
+  ...options: Parameters<typeof createBoardReader>
+): BoardFileResult | undefined {
+  const reader = createBoardReader(...options);
+  reader.push(json.startsWith("\uFEFF") ? json.slice(1) : json);
+  return reader.end();
 }
 
 /** Its strokes keep the size they were written in. */

@@ -54,10 +54,6 @@ function writeStroke(stroke: Stroke): BoardFileStroke {
   };
 }
 
-function writeStrokes(strokes: readonly Stroke[]): BoardFileStroke[] {
-  return strokes.filter(({ points }) => points.length > 0).map(writeStroke);
-}
-
 function writeImage(image: PageImage): BoardFileImage {
   return {
     Id: image.id,
@@ -97,88 +93,90 @@ function writeCanvas(page: Size, board: Size): Pick<BoardFilePage, "CanvasWidthD
   return { CanvasWidthDip: known ? width : null, CanvasHeightDip: known ? height : null };
 }
 
-function writePage(page: BoardPage, board: Size): BoardFilePage {
-  return {
-    BackgroundArgb: cssToArgb(page.background),
-    BackgroundImagePngBase64: page.backgroundImage ?? null,
-    Strokes: writeStrokes(page.strokes),
-    Images: page.images.length > 0 ? page.images.map(writeImage) : null,
-    Texts: page.texts.length > 0 ? page.texts.map(writeText) : null,
-    ...writeCanvas(page, board),
-    ProjectionWidthDip: page.projectionWidth ?? null,
-    ProjectionHeightDip: page.projectionHeight ?? null,
-  };
-}
-
-/** Empty pages after the last inked one and the one in view are left out. */
-function writeSubBoard(subBoard: SubBoard): BoardFileSubBoard | undefined {
-  const pages = subBoard.pages.map(writeStrokes);
-  const lastInked = pages.findLastIndex((strokes) => strokes.length > 0);
-  if (lastInked < 0) return undefined;
-  const written = pages.slice(0, Math.min(Math.max(lastInked, subBoard.pageIndex) + 1, maxSubBoardPages));
-  return {
-    CurrentPageIndex: clamp(subBoard.pageIndex, 0, written.length - 1),
-    CanvasWidthDip: subBoard.width >= 1 ? subBoard.width : null,
-    CanvasHeightDip: subBoard.height >= 1 ? subBoard.height : null,
-    Pages: written,
-  };
-}
-
-/** The text of a board file; the canvas is the present one of the board. */
-export function writeQuillet(
-  document: BoardDocument,
-  canvasWidth: number,
-  canvasHeight: number,
-  pageCap = Number.POSITIVE_INFINITY,
-): string {
-  const board = { width: canvasWidth, height: canvasHeight };
-  const subBoard = document.subBoard && writeSubBoard(document.subBoard);
-  const file: BoardFile = {
-    Pages: document.pages.slice(0, pageCap).map((page) => writePage(page, board)),
-    ...(subBoard ? { BoardInBoard: subBoard } : {}),
-  };
-  return JSON.stringify(file, null, 2);
-}
-
-/** A stretch of a board file's text. */
+/** A stretch of a board file's text, without blanks. It ends neither within a string nor within an empty list. */
 interface FilePart {
-  /** Stays the same while other pages grow. */
+  /** Stays the same while other lists grow. */
   key: string;
   /** What it is made of: as long as these values are the same, so is the text. */
   of: readonly unknown[];
   text(): string;
 }
 
+/** A list in parts that are small enough to be made while people write. */
 function* listParts<Item>(
+  key: string,
   start: string,
   items: readonly Item[],
   write: (item: Item) => object,
   length: number,
-): Generator<Omit<FilePart, "key">> {
+): Generator<FilePart> {
   for (let at = 0; at === 0 || at < items.length; at += length) {
-    const before = at === 0 ? start : ",";
     const some = items.slice(at, at + length);
-    yield { of: [before, ...some], text: () => before + some.map((item) => JSON.stringify(write(item))) };
+    const before = at === 0 ? `${start}[` : ",";
+    const after = at + length < items.length ? "" : "]";
+    yield {
+      key: `${key}.${at}`,
+      of: [before, after, ...some],
+      text: () => before + some.map((item) => JSON.stringify(write(item))) + after,
+    };
   }
 }
 
-function* pageParts(start: string, page: BoardPage, board: Size): Generator<Omit<FilePart, "key">> {
-  const { strokes, images, texts, ...fields } = page;
+const hasPoints = ({ points }: Stroke) => points.length > 0;
+
+const strokeParts = (key: string, start: string, strokes: readonly Stroke[]) =>
+  listParts(key, start, strokes.filter(hasPoints), writeStroke, 50);
+
+function* pageParts(key: string, start: string, page: BoardPage, board: Size): Generator<FilePart> {
+  const { background, backgroundImage = null, images, texts } = page;
   yield {
-    of: [start, board.width, board.height, ...Object.entries(fields).flat()],
+    key,
+    of: [start, background, backgroundImage],
     text() {
-      const empty = { ...fields, strokes: [], images: [], texts: [] };
-      const { Strokes, Images, Texts, ...rest } = writePage(empty, board);
-      return start + JSON.stringify(rest).slice(0, -1);
+      const head: Pick<BoardFilePage, "BackgroundArgb" | "BackgroundImagePngBase64"> = {
+        BackgroundArgb: cssToArgb(background),
+        BackgroundImagePngBase64: backgroundImage,
+      };
+      return start + JSON.stringify(head).slice(0, -1);
     },
   };
-  yield* listParts(',"Images":[', images, writeImage, 1);
-  yield* listParts('],"Texts":[', texts, writeText, 100);
-  const inked = strokes.filter(({ points }) => points.length > 0);
-  yield* listParts('],"Strokes":[', inked, writeStroke, 50);
+  yield* strokeParts(`${key}.strokes`, ',"Strokes":', page.strokes);
+  let next = ',"Images":';
+  if (images.length > 0) yield* listParts(`${key}.images`, next, images, writeImage, 1);
+  next = images.length > 0 ? ',"Texts":' : `${next}null,"Texts":`;
+  if (texts.length > 0) yield* listParts(`${key}.texts`, next, texts, writeText, 100);
+  next = texts.length > 0 ? "," : `${next}null,`;
+  const end: Omit<
+    BoardFilePage,
+    "BackgroundArgb" | "BackgroundImagePngBase64" | "Strokes" | "Images" | "Texts"
+  > = {
+    ...writeCanvas(page, board),
+    ProjectionWidthDip: page.projectionWidth ?? null,
+    ProjectionHeightDip: page.projectionHeight ?? null,
+  };
+  const text = next + JSON.stringify(end).slice(1);
+  yield { key: `${key}.end`, of: [text], text: () => text };
 }
 
-/** The same content in parts that are small enough to be made while people write. */
+/** Empty pages after the last inked one and the one in view are left out, and the whole board when it has no ink. */
+function* subBoardParts(subBoard: SubBoard): Generator<FilePart> {
+  const { pageIndex, width, height } = subBoard;
+  const lastInked = subBoard.pages.findLastIndex((strokes) => strokes.some(hasPoints));
+  if (lastInked < 0) return;
+  const pages = subBoard.pages.slice(0, Math.min(Math.max(lastInked, pageIndex) + 1, maxSubBoardPages));
+  const head: Omit<BoardFileSubBoard, "Pages"> = {
+    CurrentPageIndex: clamp(pageIndex, 0, pages.length - 1),
+    CanvasWidthDip: width >= 1 ? width : null,
+    CanvasHeightDip: height >= 1 ? height : null,
+  };
+  const start = `,"BoardInBoard":${JSON.stringify(head).slice(0, -1)},"Pages":[`;
+  for (const [index, strokes] of pages.entries()) {
+    yield* strokeParts(`second.${index}`, index === 0 ? start : ",", strokes);
+  }
+  yield { key: "second.end", of: [], text: () => "]}" };
+}
+
+/** The text of a board file; the canvas is the present one of the board. */
 export function* fileParts(
   { pages, subBoard }: BoardDocument,
   canvasWidth: number,
@@ -186,12 +184,22 @@ export function* fileParts(
 ): Generator<FilePart> {
   const board = { width: canvasWidth, height: canvasHeight };
   for (const [index, page] of pages.entries()) {
-    let count = 0;
-    for (const part of pageParts(index === 0 ? '{"Pages":[' : "]},", page, board)) {
-      yield { ...part, key: `${index}.${count++}` };
-    }
+    yield* pageParts(`${index}`, index === 0 ? '{"Pages":[' : ",", page, board);
   }
-  const second = subBoard && writeSubBoard(subBoard);
-  const end = second ? `]}],"BoardInBoard":${JSON.stringify(second)}}` : "]}]}";
-  yield { key: "end", of: [end], text: () => end };
+  yield { key: "pages.end", of: [], text: () => "]" };
+  if (subBoard) yield* subBoardParts(subBoard);
+  yield { key: "end", of: [], text: () => "}" };
+}
+
+/** The same in one piece, as it stands in a file: the host indents what it writes. */
+export function writeQuillet(
+  board: BoardDocument,
+  canvasWidth: number,
+  canvasHeight: number,
+  pageCap = Number.POSITIVE_INFINITY,
+): string {
+  const pages = board.pages.slice(0, pageCap);
+  const parts = [...fileParts({ ...board, pages }, canvasWidth, canvasHeight)];
+  const file: BoardFile = JSON.parse(parts.map((part) => part.text()).join(""));
+  return JSON.stringify(file, null, 2);
 }

@@ -1,0 +1,18 @@
+import { expect, it } from "vitest";
+import { indentJson } from "./indentJson.ts";
+
+it("indents a text in parts as JSON.stringify does", () => {
+  const value = {
+    Pages: [
+      { Image: `${"中A".repeat(300_000)}\\`, Strokes: [], Empty: {}, Texts: ['"{[,:]}\\"', "", "é\n"] },
+      {},
+      [],
+    ],
+    Numbers: Array.from({ length: 50_000 }, (_, index) => [index / 3, -1e-7, null, true]),
+  };
+  const json = JSON.stringify(value);
+  const cut = json.indexOf(',"Texts"');
+  const pieces = [...indentJson([json.slice(0, cut), json.slice(cut)])];
+  expect(Buffer.concat(pieces).toString() === JSON.stringify(value, null, 2)).toBe(true);
+  expect(pieces.length).toBeGreaterThan(10);
+});

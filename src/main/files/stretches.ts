@@ -1,0 +1,31 @@
+import { type FileHandle, open } from "node:fs/promises";
+
+/** Small enough for the page to read it between two frames. */
+const stretchBytes = 2 ** 20;
+
+/**
+ * Hands a file over in stretches, since no text of more than 512 MB can be held in one piece. The file stays the same
+ * meanwhile, also when another takes its place.
+ */
+export function createStretches() {
+  let file: FileHandle | undefined;
+
+  async function close(): Promise<void> {
+    const done = file;
+    file = undefined;
+    await done?.close();
+  }
+
+  return {
+    async open(path: string): Promise<void> {
+      await close();
+      file = await open(path);
+    },
+    async next(): Promise<Uint8Array> {
+      if (!file) return new Uint8Array();
+      const { buffer, bytesRead } = await file.read(new Uint8Array(stretchBytes));
+      if (bytesRead === 0) await close();
+      return buffer.subarray(0, bytesRead);
+    },
+  };
+}
