@@ -37,7 +37,9 @@ test("the system ends the program in the middle of its long jobs, and the work c
     program = await program.startAgain();
     hands = await useHands(await program.board());
     await hands.answer(0);
-    await expect.poll(hands.counter).not.toBe("1 / 1");
+    await expect
+      .poll(async () => (await hands.counter()) !== "1 / 1" || (await hands.inked())[0])
+      .toBeTruthy();
   }
 
   // A recording, a question to the AI, slides that are to replace the lesson, and a share.

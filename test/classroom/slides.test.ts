@@ -116,4 +116,12 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   await settledAt("1 / 3");
   await hands.press("undo");
   expect(await hands.counter()).toBe("1 / 3");
-}, 180_000);
+
+  // A program that ends in the middle of an import keeps none of its slides.
+  await open(long, append);
+  await progress.getByText(/^\d+ \/ 97$/).waitFor();
+  await program.quit();
+  const again = await useHands(await (await program.startAgain()).board());
+  await again.answer(0);
+  await expect.poll(again.counter).toBe("1 / 3");
+}, 240_000);

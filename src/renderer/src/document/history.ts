@@ -11,10 +11,12 @@ export interface BoardHistory {
   /** Takes the document as the undo is to leave it, so that one step covers work that ran through several turns. */
   keep(snapshot: BoardDocument): void;
   /**
-   * For such work: until the returned function is called nothing is undone or redone, and the steps that others take
-   * hold what `without` answers: the document without that work.
+   * For such work: until the returned function is called nothing is undone or redone, and `without` answers the
+   * document without that work, for the steps that others take meanwhile.
    */
   pause(without: () => BoardDocument): () => void;
+  /** The document without such work, which is all that may be stored of it. */
+  settled(document: BoardDocument): BoardDocument;
   undo(document: BoardDocument): boolean;
   redo(document: BoardDocument): boolean;
   clear(): void;
@@ -139,10 +141,12 @@ export function createHistory(): BoardHistory {
   let remembered = new WeakSet<object>();
   let paused: (() => BoardDocument) | undefined;
 
+  const settled = (document: BoardDocument) => paused?.() ?? document;
+
   function remember(document: BoardDocument, gesture?: object): void {
     if (gesture && remembered.has(gesture)) return;
     if (gesture) remembered.add(gesture);
-    past.push(paused?.() ?? document);
+    past.push(settled(document));
     undone.clear();
   }
 
@@ -166,6 +170,7 @@ export function createHistory(): BoardHistory {
         paused = undefined;
       };
     },
+    settled,
     undo: (document) => travel(document, past, undone),
     redo: (document) => travel(document, undone, past),
     clear() {

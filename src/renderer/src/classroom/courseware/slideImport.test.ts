@@ -46,6 +46,7 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       history.remember(doc);
       doc.pages.splice(1, 0, named("saved"));
       history.undo(doc);
+      expect(outline(history.settled(doc))).not.toContain("s1");
     }
     if (story.picture && number === 2) currentPage(doc).images.push(story.picture);
     return `s${number}`;

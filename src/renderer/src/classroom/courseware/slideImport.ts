@@ -52,7 +52,7 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
 
   const isFull = () => doc.pages.filter((page) => !plan.replace || !before.has(page)).length >= maxPages;
 
-  /** What a cancel or an undo leaves. Whatever a phone has put on a slide doesn't go with it. */
+  /** What a cancel, an undo or the end of the program leaves. Whatever a phone has put on a slide doesn't go with it. */
   function withoutSlides(): BoardDocument {
     const pages = doc.pages.filter(
       (page) => !added.includes(page) && !(page === writingPage && isBlank(page)),
@@ -61,7 +61,11 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
     const pageIndex = Math.max(0, pages.indexOf(shown));
     const images = [...inView.images, ...added.flatMap((slide) => slide.images)];
     const texts = [...inView.texts, ...added.flatMap((slide) => slide.texts)];
-    return { pageIndex, pages: pages.map((page) => (page === inView ? { ...page, images, texts } : page)) };
+    return {
+      ...doc,
+      pageIndex,
+      pages: pages.map((page) => (page === inView ? { ...page, images, texts } : page)),
+    };
   }
 
   function add(slide: BoardPage) {

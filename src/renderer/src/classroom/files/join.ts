@@ -39,7 +39,7 @@ export function joinFiles(page: ClassroomPage): void {
     api,
     canvas,
     pageCap: maxPages,
-    work: page.surface.texts.withTyped,
+    work: () => page.history.settled(page.surface.texts.withTyped()),
     async beforeExit() {
       await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
       closeChrome();
