@@ -109,4 +109,8 @@ test("a meeting is restored, saved as a PDF, found again after a power cut and a
   await meeting.program.quit();
   const files = readdirSync(folder).map((name) => execFileSync("pdfinfo", [join(folder, name)]).toString());
   expect(files).toEqual([expect.stringMatching(/Pages: +3\n/)]);
+
+  writeFileSync(join(userData, "meeting-session.json"), stored().slice(0, -100));
+  meeting = await joinMeeting(await meeting.program.startAgain());
+  await meeting.page.locator("#prompt-backdrop p").getByText("Open failed").waitFor();
 }, 240_000);

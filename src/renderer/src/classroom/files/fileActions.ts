@@ -10,6 +10,7 @@ import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createFileWrites, type FileWrites } from "../../storage/fileWrites.ts";
 import type { Handover } from "../../storage/handover.ts";
+import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { readBoardFile } from "../../storage/stretches.ts";
 import { type NoticeOptions, notify } from "../../ui/notice.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
@@ -41,7 +42,6 @@ export interface FileActions {
 
 type Failure = [body: MessageKey, notice: NoticeOptions];
 
-export const openFailed: Failure = ["message.open_fail", { title: "message.open_fail", mark: "error" }];
 const saveFailed: Failure = ["message.save_fail_title", { title: "message.save_fail_title", mark: "error" }];
 const exportFailed: Failure = ["message.export_pdf_fail", { title: "message.export_fail", mark: "error" }];
 const nothingToExport: Failure = [
@@ -142,7 +142,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       show(read.document, file.path);
       if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
     } catch {
-      await notify(...openFailed);
+      await tellOpenFailed();
     }
   }
 

@@ -1,7 +1,7 @@
 import { askToRestore } from "../../storage/askToRestore.ts";
 import type { Keeper } from "../../storage/keeper.ts";
-import { notify } from "../../ui/notice.ts";
-import { type FileActions, openFailed } from "./fileActions.ts";
+import { tellOpenFailed } from "../../storage/openFailed.ts";
+import type { FileActions } from "./fileActions.ts";
 
 /** Offers what the last session left, until the user has taken or declined it. */
 export async function offerSession(
@@ -12,15 +12,15 @@ export async function offerSession(
   while (await askToRestore("common")) {
     // Before the look at the board: a large session takes seconds, and people write meanwhile.
     const last = await keeper.loadLast().catch(() => "later" as const);
-    if (last === null) return notify(...openFailed);
+    if (last === null) return tellOpenFailed();
     if (last === "later") {
-      await notify(...openFailed);
+      await tellOpenFailed();
     } else if (await files.mayDropWork("meeting.session.load_title")) {
       try {
         files.show(last);
         return keeper.tookLast();
       } catch {
-        return notify(...openFailed);
+        return tellOpenFailed();
       }
     }
   }

@@ -4,6 +4,7 @@ import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
+import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { veilPage } from "../../ui/veil.ts";
 import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
@@ -71,8 +72,12 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     if (!(await keeper.start())) return;
     const last = await keeper.loadLast().catch(() => undefined);
     const readFor = size();
-    if (last === undefined) return;
-    if (!last || !documentHasContent(last)) return keeper.tookLast();
+    // One that can't be read just now is offered at the next start.
+    if (last === undefined) return tellOpenFailed();
+    if (!last || !documentHasContent(last)) {
+      keeper.tookLast();
+      return last ? undefined : tellOpenFailed();
+    }
     if (documentHasContent(doc)) return;
     if (!(await askToRestore("meeting.session"))) return keeper.dropLast();
     host.finishInk();
