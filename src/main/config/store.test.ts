@@ -66,9 +66,8 @@ test.each(['{"Language": "en", "Eras', "[]", "null"])(
     expect(await readFile(file, "utf8")).toBe(text);
     expect(applied).toHaveBeenCalledTimes(2);
 
-    await writeFile(file, "{}");
-    await store.load();
-    expect((await store.save({ language: "en" })).language).toBe("en");
+    await writeFile(file, '{"EraserRadius": 50}');
+    expect(await store.save({ language: "en" })).toMatchObject({ language: "en", eraserRadius: 50 });
   },
 );
 

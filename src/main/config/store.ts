@@ -51,6 +51,12 @@ export function createConfigStore(host: ConfigHost) {
     return repaired;
   }
 
+  /** A file that couldn't be read at the start may have been mended since, or let go by another program. */
+  async function maySave(): Promise<boolean> {
+    if (!saving) await read();
+    return saving;
+  }
+
   return {
     /** Reads the file again, so that changes made to it meanwhile are taken up. */
     load: () =>
@@ -64,7 +70,7 @@ export function createConfigStore(host: ConfigHost) {
     /** Takes over what fits of a page's patch. */
     save: (patch: unknown) =>
       enqueue(async () => {
-        if (!saving) return tell();
+        if (!(await maySave())) return tell();
         const fields = isRecord(patch) ? patch : {};
         current = { ...current, config: applyPatch(current.config, fields) };
         await write();
@@ -79,7 +85,7 @@ export function createConfigStore(host: ConfigHost) {
 
     chooseAiPortal: (portal: AiPortal) =>
       enqueue(async () => {
-        if (!saving) return;
+        if (!(await maySave())) return;
         current = { ...current, config: chooseAiPortal(current.config, portal) };
         await write();
       }),

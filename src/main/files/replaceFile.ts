@@ -1,12 +1,9 @@
 import { randomBytes } from "node:crypto";
-import { access, constants, open, readdir, readlink, realpath, rename, rm, stat } from "node:fs/promises";
+import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import { ensureFolder } from "./folders.ts";
+import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
 
-/** On Windows a virus scanner or the search index holds a file that was just written, a large one for seconds. */
-const retriesMs = [100, 200, 400, 800, 1500];
-const heldCodes = ["EPERM", "EACCES", "EBUSY"];
 /** Nobody is still writing a temporary file of this age. */
 const staleMs = 10 * 60_000;
 
@@ -40,18 +37,6 @@ async function writableMode(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
-async function renameWhenFree(from: string, to: string): Promise<void> {
-  for (const ms of retriesMs) {
-    try {
-      return await rename(from, to);
-    } catch (error) {
-      if (!heldCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
-    }
-    await pause(ms);
-  }
-  await rename(from, to);
-}
-
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
@@ -79,7 +64,7 @@ export async function replaceFile(
     }
     await renameWhenFree(temporary, target);
   } catch (error) {
-    await rm(temporary, { force: true });
+    await removeWhenFree(temporary).catch(() => {});
     throw error;
   }
 }

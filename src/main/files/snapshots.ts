@@ -1,8 +1,9 @@
-import { rm, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { createStretches } from "./stretches.ts";
 import type { TextParts } from "./textParts.ts";
+import { removeWhenFree } from "./whenFree.ts";
 
 const pageIndex = (index: unknown): number =>
   typeof index === "number" && Number.isFinite(index) ? Math.max(0, Math.trunc(index)) : 0;
@@ -44,6 +45,6 @@ export function createSnapshotStore(path: string, parts: TextParts) {
         ),
       ),
     next: stretches.next,
-    delete: () => enqueue(() => rm(path, { force: true })),
+    delete: () => enqueue(() => removeWhenFree(path)),
   };
 }

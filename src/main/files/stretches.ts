@@ -1,4 +1,5 @@
 import { type FileHandle, open } from "node:fs/promises";
+import { readWhenFree } from "./whenFree.ts";
 
 /** Small enough for the page to read it between two frames. */
 const stretchBytes = 2 ** 20;
@@ -19,7 +20,7 @@ export function createStretches() {
   return {
     async open(path: string): Promise<void> {
       await close();
-      file = await open(path);
+      file = await readWhenFree(() => open(path));
     },
     async next(): Promise<Uint8Array> {
       if (!file) return new Uint8Array();

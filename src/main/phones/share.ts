@@ -1,9 +1,9 @@
-import { rm } from "node:fs/promises";
 import { basename, resolve } from "node:path";
 import type { ShareMode } from "../../shared/config.ts";
 import { asText } from "../../shared/json.ts";
 import type { LinkFailure, LinkResult } from "../../shared/phone.ts";
 import { replaceFile } from "../files/replaceFile.ts";
+import { removeWhenFree } from "../files/whenFree.ts";
 import { openLan } from "./lan.ts";
 import { createOneLink, type Link, type OpenLink } from "./oneLink.ts";
 import type { Places } from "./places.ts";
@@ -88,7 +88,7 @@ export function createShareService(places: Places) {
       const path = resolve(asText(given));
       const name = basename(path);
       if (!transcriptName.test(name) || path !== resolve(await places.shareDirectory(), name)) return;
-      await rm(path).catch(() => {});
+      await removeWhenFree(path).catch(() => {});
     },
   };
 }

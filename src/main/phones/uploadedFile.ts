@@ -1,7 +1,8 @@
-import { open, rm } from "node:fs/promises";
+import { open } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { fittingName } from "../files/fittingName.ts";
 import { ensureFolder } from "../files/folders.ts";
+import { removeWhenFree } from "../files/whenFree.ts";
 
 /** Windows takes these for devices, whatever follows the first dot. */
 const deviceName = /^(con|prn|aux|nul|com\d|lpt\d) *(\.|$)/i;
@@ -43,7 +44,7 @@ export async function saveBeside(folder: string, name: string, bytes: Uint8Array
       await file.writeFile(bytes).finally(() => file.close());
       return free;
     } catch (error) {
-      await rm(path, { force: true });
+      await removeWhenFree(path).catch(() => {});
       throw error;
     }
   }

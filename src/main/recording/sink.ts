@@ -1,9 +1,10 @@
-import { type FileHandle, open, rm } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { twoDigits } from "../../shared/twoDigits.ts";
 import { exists } from "../files/folders.ts";
+import { removeWhenFree } from "../files/whenFree.ts";
 
 /** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
 export interface RecordingSink {
@@ -66,7 +67,7 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       closing.queue(async () => (await closing.handle).close()).then(resolve, resolve);
     });
     if (keep && closing.written > 0) return closing.path;
-    await rm(closing.path).catch(() => {});
+    await removeWhenFree(closing.path).catch(() => {});
     return "";
   }
 
