@@ -3,7 +3,14 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ensureFolder, soon } from "../files/folders.ts";
 import { createConfigStore } from "./store.ts";
+
+vi.mock("../files/folders.ts", async (real) => {
+  const module = await real<typeof import("../files/folders.ts")>();
+  // However busy the machine is, its own folders answer soon.
+  return { ...module, ensureFolder: vi.fn(module.ensureFolder), soon: vi.fn((answer) => answer) };
+});
 
 let folder: string;
 let file: string;
@@ -12,7 +19,10 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "config-"));
   file = join(folder, "config.json");
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(async () => {
+  vi.resetAllMocks();
+  await rm(folder, { recursive: true });
+});
 
 function open() {
   const applied = vi.fn();
@@ -77,8 +87,34 @@ test("a share folder that can't be made gives way to the one on the desktop, the
   await store.load();
   const config = await store.save({ shareFolder: join(folder, "taken", "inside") });
   expect(config.shareFolder).toBe(join(folder, "Desktop", "UserFile"));
+  // The settings dialog sends what it shows; the folder that was chosen is taken up again when it can be.
+  await store.save({ shareFolder: config.shareFolder });
+  await rm(join(folder, "taken"));
+  expect((await store.load()).shareFolder).toBe(join(folder, "taken", "inside"));
   expect((await store.save({ shareFolder: "inside" })).shareFolder).toBe(config.shareFolder);
   await rm(join(folder, "Desktop"), { recursive: true });
   await writeFile(join(folder, "Desktop"), "");
   expect(await store.shareDirectory()).toBe(join(folder, "Documents"));
+});
+
+test("a share folder on a server that doesn't answer holds up neither start, settings nor dialogs", async () => {
+  const server = join(folder, "server");
+  await writeFile(file, JSON.stringify({ ConfigVersion: 1, ShareFolderPath: server }));
+  const { store } = open();
+  let giveUp = () => {};
+  vi.mocked(soon).mockResolvedValue(undefined);
+  vi.mocked(ensureFolder).mockReturnValueOnce(
+    new Promise((_, reject) => {
+      giveUp = () => reject(new Error("no such server"));
+    }),
+  );
+  expect((await store.load()).shareFolder).toBe(server);
+  await Promise.all([store.save({ penSize: 6 }), store.save({ language: "en" })]);
+  expect(await stored()).toMatchObject({ MainPenWidth: 6, Language: "en", ShareFolderPath: server });
+  expect(await store.nearDirectory()).toBe(join(folder, "Documents"));
+  expect(vi.mocked(ensureFolder).mock.calls.filter(([asked]) => asked === server)).toHaveLength(1);
+
+  const found = store.shareDirectory();
+  giveUp();
+  expect(await found).toBe(join(folder, "Desktop", "UserFile"));
 });

@@ -5,7 +5,7 @@ import { readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
 import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
 import { applyPatch, toPageConfig } from "./pageView.ts";
-import { findShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
+import { createShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
 import { type ConfigFile, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
 
 interface ConfigHost {
@@ -26,11 +26,13 @@ export function createConfigStore(host: ConfigHost) {
   let saving = false;
 
   const write = () => replaceFile(host.file, writeConfigFile(current));
-  const shareDirectory = () => findShareFolder(current.config.ShareFolderPath, host.folders);
+  const shareFolder = createShareFolder(host.folders);
+  let shownFolder = "";
 
   async function tell(): Promise<AppConfig> {
+    shownFolder = await shareFolder.shown(current.config.ShareFolderPath);
     const config = toPageConfig(current.config, {
-      shareFolder: await shareDirectory(),
+      shareFolder: shownFolder,
       cloudShareBaseUrl: shareBaseUrl(current.config.CloudShareBaseUrl),
     });
     await host.onApplied(config);
@@ -71,14 +73,18 @@ export function createConfigStore(host: ConfigHost) {
     save: (patch: unknown) =>
       enqueue(async () => {
         if (!(await maySave())) return tell();
-        const fields = isRecord(patch) ? patch : {};
+        const fields = isRecord(patch) ? { ...patch } : {};
+        // Pages send back what they were shown, and that may only stand in for a folder that is out of reach.
+        if (fields.shareFolder === shownFolder) delete fields.shareFolder;
         current = { ...current, config: applyPatch(current.config, fields) };
         await write();
         if (typeof fields.runAtStartup === "boolean") host.applyRunAtStartup(current.config.RunAtStartup);
         return tell();
       }),
 
-    shareDirectory,
+    shareDirectory: () => shareFolder.find(current.config.ShareFolderPath),
+    /** Where a dialog for files may begin. */
+    nearDirectory: () => shareFolder.near(current.config.ShareFolderPath),
     shareBaseUrl: () => shareBaseUrl(current.config.CloudShareBaseUrl),
 
     aiPortal: (): AiPortal => readAiPortal(current.config),

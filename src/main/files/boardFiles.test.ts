@@ -19,8 +19,9 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
+const share = async () => join(folder, "share");
 const createFiles = () =>
-  createBoardFiles({ dialogs: { save, open }, shareDirectory: async () => join(folder, "share") });
+  createBoardFiles({ dialogs: { save, open }, shareDirectory: share, nearDirectory: share });
 
 const at = (...names: string[]) => join(folder, ...names);
 

@@ -4,7 +4,7 @@ import type { BrowserWindow, FileFilter } from "electron";
 import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
 import { asText } from "../../shared/json.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
-import { exists } from "./folders.ts";
+import { exists, soon } from "./folders.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 import { createStretches } from "./stretches.ts";
@@ -18,6 +18,8 @@ export interface FileDialogs {
 interface BoardFilesHost {
   dialogs: FileDialogs;
   shareDirectory(): Promise<string>;
+  /** Where dialogs begin that know no better place; answers at once. */
+  nearDirectory(): Promise<string>;
 }
 
 const named = (label: string, otherwise: string) => (asText(label).trim() ? label : otherwise);
@@ -29,9 +31,10 @@ export function createBoardFiles(host: BoardFilesHost) {
   const opened = createStretches();
 
   async function browseDirectory(currentFile: string): Promise<string> {
-    if (lastDirectory && (await exists(lastDirectory))) return lastDirectory;
-    const current = currentFile && dirname(currentFile);
-    return current && (await exists(current)) ? current : host.shareDirectory();
+    for (const known of [lastDirectory, currentFile && dirname(currentFile)]) {
+      if (known && (await soon(exists(known)))) return known;
+    }
+    return host.nearDirectory();
   }
 
   async function rememberDirectory(path: string): Promise<void> {

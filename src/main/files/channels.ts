@@ -12,10 +12,10 @@ import { createSnapshotStore } from "./snapshots.ts";
 import { createTextParts } from "./textParts.ts";
 
 /** Everything that pages keep in files, except the settings. */
-export function registerFiles({ edition, config: { shareDirectory }, tell }: Host): void {
+export function registerFiles({ edition, config: { shareDirectory, nearDirectory }, tell }: Host): void {
   const userData = app.getPath("userData");
   const dialogs = createSystemDialogs((open) => tell("onDialog", open));
-  const boards = createBoardFiles({ dialogs, shareDirectory });
+  const boards = createBoardFiles({ dialogs, shareDirectory, nearDirectory });
   const parts = createTextParts();
   answer(channels.boardPart, parts.set);
   answerWindow(channels.pickSave, boards.pickSave);
@@ -26,7 +26,7 @@ export function registerFiles({ edition, config: { shareDirectory }, tell }: Hos
   answer(channels.openedNext, boards.openedNext);
   answer(channels.saveMeetingPdf, boards.saveMeetingPdf);
   answerWindow(channels.pickFolder, async (asker, current) =>
-    dialogs.folder(asker, asText(current).trim() || (await shareDirectory())),
+    dialogs.folder(asker, asText(current).trim() || (await nearDirectory())),
   );
 
   const sessionFile = edition.meeting ? "meeting-session.json" : "classroom-session.json";

@@ -1,4 +1,5 @@
 import { mkdir, stat } from "node:fs/promises";
+import { withTimeout } from "../../shared/withTimeout.ts";
 
 /** Never at once: a network folder that is out of reach answers after many seconds, and the pens would wait too. */
 export const exists = (path: string): Promise<boolean> =>
@@ -12,3 +13,10 @@ export async function ensureFolder(folder: string): Promise<void> {
   const found = await stat(folder).catch(() => null);
   if (!found?.isDirectory()) await mkdir(folder, { recursive: true });
 }
+
+/** A folder of this computer answers within a moment, and one of a server that is away after many seconds. */
+const momentMs = 300;
+
+/** The answer, or undefined when it takes longer than a moment. */
+export const soon = <Answer>(answer: Promise<Answer>): Promise<Answer | undefined> =>
+  withTimeout(answer, momentMs).catch(() => undefined);

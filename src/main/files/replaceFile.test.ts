@@ -2,7 +2,7 @@ import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { findShareFolder } from "../config/sharePlaces.ts";
+import { createShareFolder } from "../config/sharePlaces.ts";
 import { replaceFile } from "./replaceFile.ts";
 
 vi.mock("node:fs/promises", async (real) => {
@@ -26,7 +26,8 @@ it("writes to the root of a drive, which Windows refuses to make", async () => {
   vi.mocked(fs.mkdir).mockRejectedValue(Object.assign(new Error("not permitted"), { code: "EPERM" }));
   await replaceFile(at("a"), "new");
   expect(await read("a")).toBe("new");
-  expect(await findShareFolder(folder, { desktop: at("desktop"), documents: at("documents") })).toBe(folder);
+  const shareFolder = createShareFolder({ desktop: at("desktop"), documents: at("documents") });
+  expect(await shareFolder.find(folder)).toBe(folder);
 });
 
 it.skipIf(process.platform === "win32")("keeps a link to the file and the file's rights", async () => {

@@ -23,7 +23,10 @@ export function createSnapshotStore(path: string, parts: TextParts) {
     async saveParts(currentIndex: number, keys: readonly string[]): Promise<void> {
       const texts = parts.take(keys);
       if (texts.every((text) => text === "")) return;
-      return enqueue(() => replaceFile(path, snapshotText(pageIndex(currentIndex), texts)));
+      return enqueue(async () => {
+        await stretches.close();
+        await replaceFile(path, snapshotText(pageIndex(currentIndex), texts));
+      });
     },
     /** A file that can't be looked at just now may well be there. */
     exists: () =>
@@ -45,6 +48,10 @@ export function createSnapshotStore(path: string, parts: TextParts) {
         ),
       ),
     next: stretches.next,
-    delete: () => enqueue(() => removeWhenFree(path)),
+    delete: () =>
+      enqueue(async () => {
+        await stretches.close();
+        await removeWhenFree(path);
+      }),
   };
 }

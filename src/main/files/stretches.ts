@@ -18,6 +18,8 @@ export function createStretches() {
   }
 
   return {
+    /** Windows replaces and removes no file that is open; a reader may have given up halfway. */
+    close,
     async open(path: string): Promise<void> {
       await close();
       file = await readWhenFree(() => open(path));
