@@ -69,7 +69,9 @@ test("a grant is good for one write to its own path", async () => {
     save.mockResolvedValueOnce(chosen);
     await files.pickSave(null, "", "", "PDF");
   };
-  await expect(files.writeSave(path, "text")).rejects.toThrow("path");
+  for (const ungranted of [path, undefined as unknown as string]) {
+    await expect(files.writeSave(ungranted, "text")).rejects.toThrow("path");
+  }
 
   await pick(path);
   await expect(files.writeSave(at("other.quillet"), "text")).rejects.toThrow("path");

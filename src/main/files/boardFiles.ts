@@ -77,7 +77,7 @@ export function createBoardFiles(host: BoardFilesHost) {
     },
 
     async writeSave(path: string, data: string | Uint8Array | Iterable<Uint8Array>): Promise<void> {
-      if (path !== grant?.path) throw new Error("path");
+      if (!grant || path !== grant.path) throw new Error("path");
       const { format } = grant;
       grant = null;
       const isPdf = data instanceof Uint8Array;
