@@ -37,6 +37,14 @@ async function pastePicture(site: ChatSite): Promise<void> {
   await page.keyboard.press("ControlOrMeta+V");
 }
 
+/** Leads to a place in the same conversation. */
+const footnote = '<a class="footnote" href="#note">1</a>';
+
+async function followFootnote(): Promise<void> {
+  await page.locator(".footnote").click();
+  await page.waitForURL(/#note$/);
+}
+
 const clipboardIsThePages = () =>
   page.evaluate(() => Object.getOwnPropertyNames(navigator.clipboard).length === 0);
 
@@ -61,7 +69,7 @@ describe("ChatGPT", () => {
   test("sends once the picture is uploaded, follows the new route and copies that reply", async () => {
     const site = await open();
     const photo = site.picture(300, 200);
-    const html = `<img class="site-logo" src="${site.picture(99, 99)}"><img src="${photo}"><img src="${photo}">`;
+    const html = `<img class="site-logo" src="${site.picture(99, 99)}"><img src="${photo}"><img src="${photo}">${footnote}`;
     const reply = site.reply({ text: "**x** = 2", html, held: true });
     const id = await prepare(1);
     await pastePicture(site);
@@ -72,6 +80,7 @@ describe("ChatGPT", () => {
     reply.finish();
     await site.idle();
     await run("chatGptInstall", [site.origin]);
+    await followFootnote();
     expect(await run("chatGptNativeCopy")).toEqual({
       status: "copyable",
       key: "a1",
@@ -140,7 +149,8 @@ describe("Doubao", () => {
     const site = await visit("doubao");
     const origins = [site.origin];
     const draft = { draftId: "ql1", images: 1, prompt, mode };
-    const reply = site.reply({ text: "x = 2", pictures: [site.picture(300, 200)], held: true });
+    const html = `<p>x = 2</p>${footnote}`;
+    const reply = site.reply({ text: "x = 2", html, pictures: [site.picture(300, 200)], held: true });
     expect(await run("doubaoFocusDraft", ["https://elsewhere.invalid"], "ql1")).toBe(false);
     expect(await run("doubaoFocusDraft", origins, "ql1")).toBe(true);
     await page.keyboard.insertText(prompt);
@@ -154,6 +164,7 @@ describe("Doubao", () => {
 
     reply.finish();
     await site.idle();
+    await followFootnote();
     const images = [site.picture(300, 200)];
     const copied = { status: "copied", ticket: 1, text: "x = 2", images, ...mode };
     expect(await run("doubaoRead", origins, "ql1")).toEqual(copied);

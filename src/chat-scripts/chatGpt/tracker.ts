@@ -134,7 +134,8 @@ export function createTracker() {
 
   document.addEventListener("keydown", onKey, true);
   document.addEventListener("click", onClick, true);
-  addEventListener("popstate", () => tracking.clearAttempt("history"));
+  // Before the page's own listener, which shows the other conversation.
+  addEventListener("popstate", tracking.followHistory, true);
   new MutationObserver(() => tracking.sync()).observe(document, {
     subtree: true,
     childList: true,

@@ -54,6 +54,11 @@ export function createTracking(onReset: () => void) {
     clearAttempt,
     attempt: () => attempt,
 
+    /** A link to a place in the same conversation counts as history too. */
+    followHistory(): void {
+      if (location.pathname !== page) clearAttempt("history");
+    },
+
     /** Starts a new attempt. Without `captureDraft` it only makes the reply before it unreadable. */
     arm(captureDraft: boolean, { imagesOnly, includeImages } = textOnly): Attempt {
       const { list } = sync(false);

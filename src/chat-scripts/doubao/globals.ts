@@ -8,7 +8,7 @@ export interface Draft {
   images: number;
   /** Aborted, it closes the draft. */
   listener: AbortController;
-  href: string;
+  address: string;
   root: HTMLElement;
 }
 

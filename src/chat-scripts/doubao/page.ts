@@ -6,6 +6,9 @@ import { markup } from "./markup.ts";
 
 export const shown = (root: ParentNode, selector: string) => all(root, selector).filter(visible);
 
+/** Of the conversation: a footnote leads to a place in it. */
+export const chatAddress = (): string => location.href.replace(/#.*/, "");
+
 export const isGenerating = () => shown(document, markup.stop).length > 0;
 
 export const composerInput = (root: HTMLElement): HTMLElement | null =>

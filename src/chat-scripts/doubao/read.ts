@@ -4,6 +4,7 @@ import { last, only } from "../elements.ts";
 import type { SentTurn } from "./globals.ts";
 import { markup } from "./markup.ts";
 import {
+  chatAddress,
   copyButtons,
   doubaoMeetingReplySnapshot,
   isGenerating,
@@ -14,13 +15,13 @@ import {
 
 /** The host asks by the ticket whether this is still the page's latest reply. Each ticket outdates the one before. */
 function issueTicket(reply: Element) {
-  const { href } = location;
+  const address = chatAddress();
   const copy = {
     ticket: (window.__qlDoubaoCopy?.ticket ?? 0) + 1,
     current: (id: number): boolean =>
       id === copy.ticket &&
       window.__qlDoubaoCopy === copy &&
-      location.href === href &&
+      chatAddress() === address &&
       latestReply() === reply,
   };
   window.__qlDoubaoCopy = copy;
@@ -55,8 +56,8 @@ function turnOfThisChat(): SentTurn | undefined {
   const turn = window.__qlDoubaoTurn;
   if (!turn) return undefined;
   const opensChat = !turn.hadBlocks && markup.homePath.test(new URL(turn.path).pathname);
-  if (opensChat && markup.chatPath.test(location.pathname)) turn.chatPath ??= location.href;
-  return location.href === turn.path || location.href === turn.chatPath ? turn : undefined;
+  if (opensChat && markup.chatPath.test(location.pathname)) turn.chatPath ??= chatAddress();
+  return [turn.path, turn.chatPath].includes(chatAddress()) ? turn : undefined;
 }
 
 /** Without an id, a reply that doesn't answer our send is taken too, as text only. */

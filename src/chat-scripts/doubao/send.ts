@@ -2,7 +2,7 @@ import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts"
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
-import { composerInput, doubaoMeetingReplySnapshot } from "./page.ts";
+import { chatAddress, composerInput, doubaoMeetingReplySnapshot } from "./page.ts";
 
 /** Enough to paste ten pictures and to wait until the page has taken them in. */
 const draftLifeMs = 45_000;
@@ -16,7 +16,13 @@ export function doubaoFocusDraftScript(draftId: string): boolean {
   if (!root.contains(document.activeElement)) return false;
 
   window.__qlDoubaoDraft?.listener.abort();
-  const draft: Draft = { id: draftId, images: 0, listener: new AbortController(), href: location.href, root };
+  const draft: Draft = {
+    id: draftId,
+    images: 0,
+    listener: new AbortController(),
+    address: chatAddress(),
+    root,
+  };
   window.__qlDoubaoDraft = draft;
   const count = ({ isTrusted, target, clipboardData }: ClipboardEvent) => {
     if (!isTrusted || !(target instanceof Element) || target.closest(markup.composerRoot) !== root) return;
@@ -34,7 +40,7 @@ export function endDraft(draftId: string): void {
 
 function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): DoubaoSendStatus {
   const draft = window.__qlDoubaoDraft;
-  if (draft?.id !== draftId || draft.href !== location.href) return "wrong-draft";
+  if (draft?.id !== draftId || draft.address !== chatAddress()) return "wrong-draft";
   if (draft.listener.signal.aborted || !draft.root.isConnected) return "wrong-draft";
   const input = composerInput(draft.root);
   if (draft.images < images || (prompt && (!input || inputText(input) !== normalized(prompt))))
@@ -50,7 +56,7 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
 export function doubaoSendWithReplyTracking(draft: DoubaoDraft): DoubaoSendStatus {
   const blocks = all(document, markup.block);
   const replies = all(document, markup.reply);
-  const path = location.href;
+  const path = chatAddress();
   const baseline = doubaoMeetingReplySnapshot();
   const status = doubaoSendButtonScript(draft);
   if (status === "clicked") {
