@@ -22,4 +22,6 @@ export const replyFigure = (name: string, read: () => void): Figure => ({
 });
 
 export const replyFigures = (): Figure[] =>
-  Object.entries(replies).map(([name, reply]) => replyFigure(name, () => formatBoardText(reply)));
+  Object.entries(replies).map(([name, reply]) =>
+    replyFigure(name, () => formatBoardText({ markdown: reply })),
+  );

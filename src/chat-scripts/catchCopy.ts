@@ -1,4 +1,5 @@
-const longestText = 100_000;
+import { longestCopiedText } from "../shared/chatScripts.ts";
+
 const patienceMs = 1200;
 
 /**
@@ -15,7 +16,7 @@ export async function catchCopy(button: HTMLElement): Promise<string | null | un
   });
   const writeText = async (value: unknown) => {
     const text = String(value ?? "");
-    if (text.trim()) settle(text.slice(0, longestText));
+    if (text.trim()) settle(text.slice(0, longestCopiedText));
   };
   const write = async (items: ClipboardItems) => {
     const item = [...items].find(({ types }) => types.includes("text/plain"));

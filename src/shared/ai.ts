@@ -75,17 +75,23 @@ export interface AiReadResult {
   code: "done" | "partial" | "empty-text" | "empty-images" | "generating" | "unconfirmed" | "fail";
 }
 
+/**
+ * A reply's words. A copy button gives Markdown with TeX. What a page shows has been written out, and its signs mean
+ * themselves. Either may hold reply marks.
+ */
+export type ReplyText = { markdown: string } | { shown: string };
+
 export interface ReplyImage {
   /** A JPEG as a data address. */
   data: string;
-  /** Under which the reply's text may link to it. */
+  /** Under which the reply's text may name it. */
   addresses: string[];
 }
 
 export interface AiReply {
   id: number;
-  /** As the page gave it: Markdown, TeX and reply marks. */
-  text: string;
+  /** As the page gave it. */
+  text: ReplyText;
   /** At most 8. */
   images: ReplyImage[];
   includeImages: boolean;

@@ -91,6 +91,8 @@ export interface PeekReplyResult {
   /** With the reply marks. */
   text: string;
   imageCount: number;
+  /** Stands for the question that the reply follows. Null where the page shows none that can be told as one. */
+  question: number | null;
 }
 
 export interface PeekImagesResult {
@@ -98,6 +100,9 @@ export interface PeekImagesResult {
   srcs: string[];
 }
 
+/** The scripts give no more than this, and from a page that lies the host takes no more either. */
+export const longestCopiedText = 100_000;
+export const longestShownText = 20_000;
 export const maxReplyImages = 8;
 export const maxReplyImageBytes = 6 * 1024 * 1024;
 export const smallestReplyImageSide = 8;

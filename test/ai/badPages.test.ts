@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
 import { expect, test } from "vitest";
+import type { AiReply } from "../../src/shared/ai.ts";
 import { barCopy, startWithChat } from "./aiProgram.ts";
 
 /** The chat page runs in a Chromium of its own. */
@@ -92,14 +93,14 @@ test("a hostile page reaches neither the bridge nor a file, and stalls nothing",
   });
 
   const replies = await board.evaluateHandle(() => {
-    const heard: { text: string; images: unknown[] }[] = [];
+    const heard: AiReply[] = [];
     window.api?.onAiReply((reply) => heard.push(reply));
     return heard;
   });
   await press();
   await expect.poll(hint, { timeout: 20_000 }).toBe("partial");
   const [reply] = await replies.jsonValue();
-  expect(reply?.text).toContain(markup);
+  expect(reply?.text).toEqual({ shown: expect.stringContaining(markup) });
   expect(reply?.images).toHaveLength(1);
   expect(await board.locator("img[src=x]").count()).toBe(0);
 

@@ -196,7 +196,7 @@ test("a reply changes nothing once it is stale or the page is another", async ()
       };
       stage.reply({
         id: 1,
-        text: "**42**",
+        text: { markdown: "**42**" },
         images: [{ data: "data:,AAAA", addresses: [] }],
         includeImages: true,
       });

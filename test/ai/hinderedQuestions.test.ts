@@ -5,18 +5,17 @@ import { barCopy, siteNames, startWithChat } from "./aiProgram.ts";
 const png = (width: number) =>
   PNG.sync.write({ width, height: 40, data: Buffer.alloc(width * 160, 255) } as PNG).toString("base64");
 
-test("no picture of a cancelled question goes out with the next, and slow uploads are waited for", async () => {
+test("cancelled notes leave no picture for the next question, and slow uploads are waited for", async () => {
   const { api, sites, choose } = await startWithChat();
-  const question = { prompt: "Explain", webPrompt: "Explain", prompts: ["Explain"], png: png(50) };
   for (const name of siteNames) {
     const site = sites[name];
     await choose(name);
-    const cancelled = api.aiExplain(question);
-    await expect
-      .poll(() => site.run(() => document.querySelectorAll(".previews img").length), { timeout: 60_000 })
-      .toBe(1);
-    await api.aiExplainCancel();
-    expect(await cancelled).toEqual({ ok: false });
+    // So many that the cancel comes before the last, however busy the machine is.
+    const notes = api.aiTranscribe({ prompt: "Transcribe", pngs: Array(10).fill(png(50)) });
+    const pasted = () => site.run(() => document.querySelectorAll(".previews img").length);
+    await expect.poll(pasted, { timeout: 60_000 }).toBeGreaterThan(0);
+    await choose(name);
+    expect(await notes).toEqual({ ok: false });
     expect(site.received).toEqual([]);
 
     const ask = { pngBase64: png(60), prompt: "Solve", pasteImages: false, imagesOnly: false, copy: barCopy };
@@ -32,10 +31,14 @@ test("no picture of a cancelled question goes out with the next, and slow upload
   await doubao.run(() => {
     window.uploadMs = 5000;
   });
-  doubao.reply({ text: "[[start]]\n<p>Minutes</p>\n[[end]]" });
-  const transcript = api.aiTranscribe({ prompt: "Transcribe", pngs: [png(70), png(80)] });
-  expect((await doubao.message(1)).images.map((image) => PNG.sync.read(image).width)).toEqual([70, 80]);
-  expect(await transcript).toMatchObject({ ok: true });
+  // The second notes say the same, of the same pages.
+  for (const message of [1, 2]) {
+    doubao.reply({ text: "[[start]]\n<p>Minutes</p>\n[[end]]" });
+    const transcript = api.aiTranscribe({ prompt: "Transcribe", pngs: [png(70), png(80)] });
+    const { images } = await doubao.message(message);
+    expect(images.map((image) => PNG.sync.read(image).width)).toEqual([70, 80]);
+    expect(await transcript).toMatchObject({ ok: true });
+  }
 }, 360_000);
 
 test("a page of which a part never arrives is asked and read all the same", async () => {
@@ -44,11 +47,15 @@ test("a page of which a part never arrives is asked and read all the same", asyn
   plain.stall();
   await choose("plain");
   const ask = { pngBase64: png(60), prompt: "Solve", pasteImages: false, imagesOnly: false, copy: barCopy };
-  for (const _time of ["first", "second"]) {
+  for (const [text, outcome] of [
+    ["42", "done"],
+    ["", "emptyText"],
+  ] as const) {
+    plain.reply({ text });
     expect(await api.aiAsk(ask)).toBe(true);
     await plain.idle();
     await (await bar()).locator("#paste").click();
-    await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe("done");
+    await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe(outcome);
   }
   expect(plain.visits).toHaveLength(1);
 }, 360_000);

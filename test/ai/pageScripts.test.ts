@@ -196,7 +196,11 @@ describe("any chat page", () => {
     site.reply({ text: "Two of them", pictures });
     await site.say("Pictures?");
     await site.idle();
-    expect(await run("peekReply", true)).toEqual({ ok: true, text: "Two of them", imageCount: 2 });
+    expect(await run("peekReply", true)).toMatchObject({
+      ok: true,
+      text: "Two of them",
+      imageCount: 2,
+    });
     expect((await run("peekImages", false)).srcs).toEqual([pictures[0], pictures[2]]);
 
     const sizeOf = async (src: string) =>
@@ -212,6 +216,37 @@ describe("any chat page", () => {
     expect(sizes).toEqual([[2000, 1000], [40, 400], null, [20, 30], null, null]);
   });
 
+  test("shows the reply to its latest question, all of it and nothing of another", async () => {
+    for (const name of ["chatgpt", "doubao", "plain"] as const) {
+      const site = await visit(name);
+      const look = async () => {
+        const { text, imageCount, question } = await run("peekReply", false);
+        return [text, imageCount, question] as const;
+      };
+      expect(await look(), name).toEqual(["", 0, null]);
+      const table = "<table><tr><td>so</td><td>42</td></tr></table>".repeat(30);
+      const html = `<div class="markdown-part"><p>First, the reason.</p></div><div class="markdown-part">${table}</div>`;
+      site.reply({ text: "", html, pictures: [site.picture(300, 200)] });
+      await site.say("Why?");
+      await site.idle();
+      const [text, pictures, first] = await look();
+      expect([text.split("\n").slice(0, 2), pictures], name).toEqual([
+        ["First, the reason.", "| so | 42 |"],
+        1,
+      ]);
+
+      // The site names its input after messages.
+      await page.evaluate(() => document.querySelector("form")?.classList.add("user-message-form"));
+      site.reply({ text: "" });
+      await site.say("And then?");
+      await site.idle();
+      const [nothing, none, second] = await look();
+      expect([nothing, none], name).toEqual(["", 0]);
+      expect([typeof first, typeof second, first === second], name).toEqual(["number", "number", false]);
+      expect((await look())[2], name).toBe(second);
+    }
+  });
+
   test("gives its markup as plain text", async () => {
     await visit("plain");
     const cases = {
@@ -221,6 +256,8 @@ describe("any chat page", () => {
         "Done.\nCopy link",
       '<span class="katex"><span class="katex-html">y<span class="msupsub">3</span></span></span>': "y³",
       "<p>[[start]]</p><p>[[end]]</p>": "",
+      "<p>The answer is</p><p>42</p><p>2*3</p><p>- 1</p>": "The answer is\n42\n2*3\n- 1",
+      '<div>So <span class="math-inline"><div>x</div><div>2</div><div>+ 1</div></span></div>': "So x² + 1",
     };
     for (const [html, text] of Object.entries(cases)) {
       await page.evaluate((inner) => {

@@ -1,10 +1,10 @@
 import {
+  longestShownText,
   maxReplyImages,
   type PeekImagesResult,
   type PeekReplyResult,
   type PeekScripts,
 } from "../../shared/chatScripts.ts";
-import { repairBrokenMathLines } from "./lines.ts";
 import { lookAtReply } from "./reply.ts";
 
 declare global {
@@ -14,13 +14,12 @@ declare global {
 }
 
 const version = 33;
-const longestText = 20_000;
 
 function peekReply(preferMarks = true): PeekReplyResult {
   const reply = lookAtReply(preferMarks);
-  const text = repairBrokenMathLines(reply.pickReply()).slice(0, longestText);
+  const text = reply.pickReply().slice(0, longestShownText);
   const imageCount = reply.replyImageSrcs().length;
-  return { ok: text !== "" || imageCount > 0, text, imageCount };
+  return { ok: text !== "" || imageCount > 0, text, imageCount, question: reply.question };
 }
 
 function peekImages(preferMarks = true): PeekImagesResult {
@@ -47,7 +46,9 @@ function installedOr<Result>(nothing: Result, read: () => Result): Result {
 export const scripts: PeekScripts = {
   peekInstall: doubaoPeekScript,
   peekReply: (preferMarks) =>
-    installedOr({ ok: false, text: "", imageCount: 0 }, () => window.__quilletPeekReply(preferMarks)),
+    installedOr({ ok: false, text: "", imageCount: 0, question: null }, () =>
+      window.__quilletPeekReply(preferMarks),
+    ),
   peekImages: (preferMarks) =>
     installedOr({ ok: false, srcs: [] }, () => window.__quilletGetReplyImages(preferMarks)),
 };

@@ -27,7 +27,7 @@ function joined(line: string, next: string): string | null {
   return math && beginsWithOperator.test(next) ? `${line} ${next}` : null;
 }
 
-/** Typesetting puts each piece of a formula into a block of its own, which reads as a line. */
+/** For a formula of which typesetting has put each piece into a block of its own, which reads as a line. */
 export function repairBrokenMathLines(text: string): string {
   const lines: string[] = [];
   for (const next of clean(text).split("\n")) {

@@ -8,6 +8,11 @@ export const markup = {
   item: '[class*="inner-item-"],[class*="top-item-"],[data-testid="message-block-container"],[data-message-id],[class*="receive-msg"],[class*="receive_message"],[class*="bg-g-receive"]',
   userMessage: `${user},[class*="send-msg"]`,
   userBubble: `${user},[class*="send-msg-bubble"]`,
+  input: 'textarea,[contenteditable]:not([contenteditable="false"])',
+  control: 'button,[role="button"]',
+  /** Typeset by something other than KaTeX and MathJax. */
+  formula:
+    'math,[class~="math"],[class*="math-inline"],[class*="math-display"],[class*="math-block"],[class*="formula"],[class*="equation"],[class*="latex"]',
   messageMarker: '[data-message-id],[class*="receive-msg"],[class*="message-block"],[class*="inner-item-"]',
   otherPicture: 'picture source,video,[style*="background-image"]',
   furniture: 'button,nav,aside,header,footer,[class*="avatar"]',

@@ -8,8 +8,11 @@ const mute = "script,style,noscript,svg,button";
 const raised = "sup,mjx-sup,msup";
 const lowered = "sub,mjx-sub,msub";
 const blocks = "p,li,h1,h2,h3,h4,tr,blockquote,pre";
+const paragraphs = "p,li,pre,table";
 
 const ownText = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? "") : "");
+
+const isFormula = (element: Element) => element.matches(markup.formula) && !element.querySelector(paragraphs);
 
 const children = (element: Element, flatten: (node: Node) => string) =>
   Array.from(element.childNodes, flatten).join("");
@@ -52,7 +55,8 @@ export function createPlainText(): (element: Element) => string {
     if (display === "none" || visibility === "hidden" || /\bp?strut\b/.test(classes)) return "";
     if (/\bkatex\b/.test(classes)) return flattenKatex(element);
     if (element.matches("mjx-container")) return flattenMath(element);
-    const text = children(element, flattenHtml);
+    const written = children(element, flattenHtml);
+    const text = isFormula(element) ? repairBrokenMathLines(written) : written;
     if (element.matches(raised)) return toSuper(text);
     if (element.matches(lowered)) return toSub(text);
     const inline = ["inline", "inline-block", "contents"].includes(display);
@@ -67,5 +71,5 @@ export function createPlainText(): (element: Element) => string {
     return text;
   }
 
-  return (element) => stripChrome(repairBrokenMathLines(flattenHtml(element)));
+  return (element) => stripChrome(flattenHtml(element));
 }

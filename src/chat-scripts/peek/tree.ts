@@ -24,6 +24,29 @@ export function pageRoots(page: Document = document): ParentNode[] {
 export const search = (roots: ParentNode[], selector: string): HTMLElement[] =>
   roots.flatMap((root) => all(root, selector));
 
+/** An element, the host or frame that it lies in, the one that this lies in, and so on. */
+function* withHolders(element: Element): Generator<Element> {
+  let holder: Element | null = element;
+  while (holder) {
+    yield holder;
+    const root: Node = holder.getRootNode();
+    holder =
+      "host" in root ? (root.host as Element) : (holder.ownerDocument.defaultView?.frameElement ?? null);
+  }
+}
+
+/** Whether an element begins after another has ended, also when they lie in different roots. */
+export function follows(element: Element, other: Element): boolean {
+  for (const later of withHolders(element)) {
+    for (const earlier of withHolders(other)) {
+      if (later.getRootNode() !== earlier.getRootNode()) continue;
+      const position = earlier.compareDocumentPosition(later);
+      return (position & Node.DOCUMENT_POSITION_FOLLOWING) !== 0 && !earlier.contains(later);
+    }
+  }
+  return false;
+}
+
 /** By the element's own style only. */
 export function shown(element: Element): boolean {
   const { display, visibility, opacity } = getComputedStyle(element);

@@ -7,7 +7,7 @@ import type {
 import { removeInsertedImageLinks } from "../../shared/boardText/index.ts";
 import { originOf, pageKind, reachedPortal } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
-import { chatGptCandidate, doubaoCandidate, peek, type ReplyCandidate } from "./readers.ts";
+import { chatGptCandidate, doubaoCandidate, nothingShown, peek, type ReplyCandidate } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
 import { explainBody, waitExplainReply, waitNativeExplainReply, waitTranscript } from "./replyWaits.ts";
 import { decodePictures, focusDelayMs, type PasteAndSend } from "./send.ts";
@@ -68,7 +68,7 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
         const message = { prompt: job.prompt, pngs, includeImages: false, imagesOnly: false, meeting: false };
         if (!wanted() || !(await pasteAndSend(chat, message, wanted))) return failure;
         // What has been sent is answered, whichever model is chosen meanwhile.
-        const text = await waitTranscript(chat.page, baseline.text, running);
+        const text = await waitTranscript(chat.page, baseline, running);
         return text ? { ok: true, text } : failure;
       }),
 
@@ -82,7 +82,7 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
         const prompts = [...job.prompts, prompt];
 
         if (!(await hold(focusDelayMs, alive))) return failure;
-        const baseline = generic ? await peek(page, false) : { text: "", imageCount: 0 };
+        const baseline = generic ? await peek(page, false) : nothingShown;
         if (!alive() || page.url() !== entry) return failure;
         const message = { prompt, pngs, includeImages: true, imagesOnly: false, meeting: true };
         const sent = await pasteAndSend(chat, message, alive);

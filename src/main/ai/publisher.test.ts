@@ -12,7 +12,7 @@ function publish(candidate: Partial<ReplyCandidate>, pictures = 0) {
   const whole = {
     onlyImages: false,
     includeImages: true,
-    text: "Four",
+    text: { markdown: "Four" },
     sources: [],
     current: async () => true,
   };
@@ -26,10 +26,10 @@ function publish(candidate: Partial<ReplyCandidate>, pictures = 0) {
 afterEach(() => void vi.useRealTimers());
 
 test.each([
-  [{ text: "[[start]]\n[[end]]" }, "empty-text"],
-  [{ text: "**Write the explanation here**" }, "empty-text"],
-  [{ text: "", onlyImages: true }, "empty-images"],
-  [{ text: "", sources: [source] }, "empty-images"],
+  [{ text: { shown: "[[start]]\n[[end]]" } }, "empty-text"],
+  [{ text: { markdown: "**Write the explanation here**" } }, "empty-text"],
+  [{ text: { markdown: "" }, onlyImages: true }, "empty-images"],
+  [{ text: { markdown: "" }, sources: [source] }, "empty-images"],
 ])("%j doesn't go to the board", async (candidate, expected) => {
   const { code, sent } = publish(candidate);
   expect([await code, sent]).toEqual([expected, []]);

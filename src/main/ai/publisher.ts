@@ -24,10 +24,11 @@ export function createPublisher(send: (reply: AiReply) => boolean) {
     async publish(candidate: ReplyCandidate, images: ReplyImage[]): Promise<AiReadResult["code"]> {
       const { includeImages, onlyImages, sources, current } = candidate;
       const boardText = formatBoardText(candidate.text, includeImages);
-      const text = boardText && !placeholders.has(boardText) ? candidate.text : "";
+      const hasText = boardText !== "" && !placeholders.has(boardText);
       const empty = onlyImages || sources.length > 0 ? "empty-images" : "empty-text";
-      if (!text && images.length === 0) return empty;
+      if (!hasText && images.length === 0) return empty;
 
+      const text = hasText ? candidate.text : { shown: "" };
       lastId += 1;
       const placed = new Promise<AiPlacementResult | null>((finish) => {
         pending = { id: lastId, current, finish };

@@ -1,4 +1,5 @@
-import type { ImageWishes } from "../../shared/chatScripts.ts";
+import type { ReplyText } from "../../shared/ai.ts";
+import { type ImageWishes, longestCopiedText, longestShownText } from "../../shared/chatScripts.ts";
 import { asText } from "../../shared/json.ts";
 import { chatServices } from "../config/chatServices.ts";
 import type { ChatPage } from "./chatPage.ts";
@@ -14,7 +15,7 @@ const readMs = 3500;
 export interface ReplyCandidate {
   onlyImages: boolean;
   includeImages: boolean;
-  text: string;
+  text: ReplyText;
   sources: ReplyImageSource[];
   /** Whether it is still the page's latest reply. */
   current(): Promise<boolean>;
@@ -24,6 +25,8 @@ export interface Reading {
   status: string;
   reply?: ReplyCandidate;
 }
+
+const copiedText = (text: unknown): ReplyText => ({ markdown: asText(text).slice(0, longestCopiedText) });
 
 async function confirmsInPlace(page: ChatPage, script: { text: string }): Promise<boolean> {
   const address = page.url();
@@ -44,7 +47,7 @@ export async function chatGptCandidate(page: ChatPage, requestId?: number): Prom
   const reply: ReplyCandidate = {
     onlyImages,
     includeImages,
-    text: onlyImages ? "" : asText(answer.text),
+    text: copiedText(onlyImages ? "" : answer.text),
     sources: includeImages ? imageEntries(answer.images) : [],
     current: async () => (await isOurs()) && confirmsInPlace(page, pageScript("chatGptIsCurrent", key)),
   };
@@ -62,29 +65,40 @@ export async function doubaoCandidate(page: ChatPage, draftId: string | null = n
   const reply: ReplyCandidate = {
     onlyImages,
     includeImages: answer.includeImages === true,
-    text: onlyImages ? "" : asText(answer.text),
+    text: copiedText(onlyImages ? "" : answer.text),
     sources: imageEntries(answer.images),
     current: () => confirmsInPlace(page, pageScript("doubaoIsCurrent", ticket)),
   };
   return { status, reply };
 }
 
-/** What any page shows as its latest reply. */
+/** What any page shows as the reply to its latest question. */
 export interface Peek {
   text: string;
   imageCount: number;
+  /** Stands for that question; null where the page shows none. */
+  question: number | null;
 }
+
+export const nothingShown: Peek = { text: "", imageCount: 0, question: null };
 
 export const samePeek = (a: Peek, b: Peek): boolean => a.text === b.text && a.imageCount === b.imageCount;
 
+/** Whether it answers a question that was asked since. Only where none is shown, the words have to tell. */
+export const answersAnew = (seen: Peek, before: Peek): boolean =>
+  seen.question === null ? !samePeek(seen, before) : seen.question !== before.question;
+
+const finite = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : null);
+
 /** A page that can't be read shows nothing. */
 export async function peek(page: ChatPage, preferMarks: boolean): Promise<Peek> {
-  const { text, imageCount } = asRecord(
+  const { text, imageCount, question } = asRecord(
     await page.run(pageScript("peekReply", preferMarks)).catch(() => null),
   );
   return {
-    text: asText(text).trim(),
-    imageCount: typeof imageCount === "number" && Number.isFinite(imageCount) ? imageCount : 0,
+    text: asText(text).slice(0, longestShownText).trim(),
+    imageCount: finite(imageCount) ?? 0,
+    question: finite(question),
   };
 }
 
@@ -99,7 +113,7 @@ export async function peekedReply(page: ChatPage, seen: Peek, wishes: ImageWishe
   return {
     onlyImages,
     includeImages,
-    text: onlyImages ? "" : seen.text,
+    text: { shown: onlyImages ? "" : seen.text },
     sources: imageEntries(asRecord(pictures).srcs),
     current: async () => !(await genericGenerating(page)) && samePeek(await peek(page, false), seen),
   };

@@ -13,20 +13,25 @@ const old = marked("<p>Old</p>");
 async function outcome<Result>(
   wait: (page: ChatPage) => Promise<Result>,
   shown: (second: number) => string,
-  { writesFor = 0, hangsAfter = 100 } = {},
+  { writesFor = 0, hangsAfter = 100, question = () => null as number | null } = {},
 ) {
   const second = () => Math.floor(performance.now() / 1000);
   const page = {
     responsive: () => second() < hangsAfter,
     run: async ({ text }) =>
-      text === "genericGenerating" ? second() < writesFor : { text: shown(second()), imageCount: 0 },
+      text === "genericGenerating"
+        ? second() < writesFor
+        : { text: shown(second()), imageCount: 0, question: question() },
   } satisfies Partial<ChatPage> as unknown as ChatPage;
   const ended = wait(page).then((result) => [result, second()]);
   await vi.advanceTimersByTimeAsync(70_000);
   return ended;
 }
 
-const transcript = (page: ChatPage) => waitTranscript(page, old, () => true);
+/** What the page showed before. */
+const before = (text: string, question: number | null = null) => ({ text, imageCount: 0, question });
+
+const transcript = (page: ChatPage) => waitTranscript(page, before(old), () => true);
 
 test.each([
   ["new markup", marked("<p>New</p>"), 3],
@@ -42,6 +47,22 @@ test("no transcript comes from a page that stays as it was", async () => {
   expect(await outcome(transcript, () => old)).toEqual([null, 60]);
 });
 
+test.each([
+  ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), () => true), old, 8],
+  [
+    "an explanation",
+    (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], () => true),
+    { text: { shown: old } },
+    7,
+  ],
+])(
+  "%s may say what the last reply said, but belong to the new question",
+  async (_name, wait, result, seconds) => {
+    const question = () => (performance.now() < 5000 ? 1 : 2);
+    expect(await outcome<unknown>(wait, () => old, { question })).toMatchObject([result, seconds]);
+  },
+);
+
 test("nobody waits for a page that hangs", async () => {
   expect(await outcome(transcript, () => "Half", { hangsAfter: 8 })).toEqual([null, 8]);
 });
@@ -52,6 +73,6 @@ test.each([
   ["never from our own message", () => "Explain", 0, undefined, 30],
 ])("an explanation is taken %s", async (_name, shown, writesFor, text, seconds) => {
   const explain = async (page: ChatPage) =>
-    (await waitExplainReply(page, { text: "", imageCount: 0 }, ["Explain this"], () => true))?.text;
-  expect(await outcome(explain, shown, { writesFor })).toEqual([text, seconds]);
+    (await waitExplainReply(page, before(""), ["Explain this"], () => true))?.text;
+  expect(await outcome(explain, shown, { writesFor })).toEqual([text && { shown: text }, seconds]);
 });

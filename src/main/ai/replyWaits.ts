@@ -1,7 +1,9 @@
+import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
 import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
+  answersAnew,
   genericGenerating,
   type Peek,
   peek,
@@ -41,32 +43,28 @@ const decodeEntities = (text: string) =>
 
 const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
 
-function hasNewClosedHtml(baseline: string, text: string): boolean {
-  const marked = markedMarkup(text);
-  return Boolean(marked?.includes("<")) && marked !== markedMarkup(baseline);
-}
+const hasClosedHtml = (text: string) => markedMarkup(text)?.includes("<") === true;
 
 /** A reply that never closes its marks is taken as it was last seen. */
-export async function waitTranscript(
-  page: ChatPage,
-  baseline: string,
-  wanted: Wanted,
-): Promise<string | null> {
+export async function waitTranscript(page: ChatPage, baseline: Peek, wanted: Wanted): Promise<string | null> {
   let last = "";
   // Counted in polls, so that a slow machine doesn't take one look for a long quiet.
   let stableMs = 0;
   const closed = await poll(page, replyTimeoutMs, wanted, async () => {
-    const { text } = await peek(page, true);
-    const isNew = text !== baseline;
+    const seen = await peek(page, true);
+    const { text } = seen;
+    const isNew = answersAnew(seen, baseline);
+    // Where only the words tell, new ones may stand around the old notes.
+    const isNewMarkup = seen.question !== null || markedMarkup(text) !== markedMarkup(baseline.text);
     stableMs = isNew && text === last ? stableMs + replyPollMs : 0;
     if (isNew) last = text;
-    return stableMs >= replyStableMs && hasNewClosedHtml(baseline, text) ? text : undefined;
+    return stableMs >= replyStableMs && isNewMarkup && hasClosedHtml(text) ? text : undefined;
   });
   return closed === undefined ? last || null : closed;
 }
 
 /** Null also for what is only our own message, which a page may show as its latest. */
-export function explainBody(text: string, prompts: string[]): string | null {
+export function explainBody(text: ReplyText, prompts: string[]): string | null {
   const body = formatBoardText(text, true).trim();
   return body && !prompts.some((prompt) => prompt.includes(body)) ? body : null;
 }
@@ -83,10 +81,11 @@ export async function waitExplainReply(
     const seen = await peek(page, false);
     // A page on its way to the conversation's own address doesn't answer for a moment.
     const generating = await genericGenerating(page).catch(() => true);
-    if (generating || samePeek(seen, baseline) || !samePeek(seen, last)) stableSince = performance.now();
+    if (generating || !answersAnew(seen, baseline) || !samePeek(seen, last)) stableSince = performance.now();
     last = seen;
     if (performance.now() - stableSince < replyStableMs) return undefined;
-    if (!explainBody(seen.text, prompts) && seen.imageCount <= baseline.imageCount) return undefined;
+    const earlierImages = seen.question === null ? baseline.imageCount : 0;
+    if (!explainBody({ shown: seen.text }, prompts) && seen.imageCount <= earlierImages) return undefined;
     return peekedReply(page, seen, { includeImages: true, imagesOnly: false });
   });
   return reply ?? null;

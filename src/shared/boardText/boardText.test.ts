@@ -25,11 +25,18 @@ test.each([
   ["It costs $5 or $6, US$7", "It costs $5 or $6, US$7"],
   ["$ a_1 $, \\(b^2\\), \\\\(c\\\\), \\[\nd\n\\], $$\ne\n$$, \\[f", "a₁, b², c, d, e, [f"],
 ])("%j is written as %j", (reply, text) => {
-  expect(formatBoardText(reply)).toBe(text);
+  expect(formatBoardText({ markdown: reply })).toBe(text);
+});
+
+test.each([
+  ["Sure!\n[[start]]\n2*3*4 = 24\r\ndef __init__(self)\n[[end]]", "2*3*4 = 24\ndef __init__(self)"],
+  ["# 1\n- $5 for `a` \\n ~~b~~\n", "# 1\n- $5 for `a` \\n ~~b~~"],
+])("%j keeps its signs when a page shows it", (shown, text) => {
+  expect(formatBoardText({ shown })).toBe(text);
 });
 
 test("pictures that aren't wanted leave no address behind", () => {
-  expect(formatBoardText("![cat](u.png) [dog](v)", false)).toBe("dog（v）");
+  expect(formatBoardText({ markdown: "![cat](u.png) [dog](v)" }, false)).toBe("dog（v）");
 });
 
 test.each([
@@ -52,7 +59,13 @@ test.each([
   [`[big](${gallery}?size=2) ${gallery}d`, `${gallery}d`],
   [`[source](${photo}) \`${photo}\` ${photo}0`, null],
 ])("of %j, %j remains beside the pictures", (text, rest) => {
-  expect(removeInsertedImageLinks(text, [photo, `${gallery}?size=1`])).toBe(rest ?? text);
+  const inserted = [photo, `${gallery}?size=1`];
+  expect(removeInsertedImageLinks({ markdown: text }, inserted)).toEqual({ markdown: rest ?? text });
+});
+
+test("of a text that a page shows, only the addresses beside the pictures go", () => {
+  const shown = `Cat [1](2) \`${photo}\`, <${photo}>.`;
+  expect(removeInsertedImageLinks({ shown }, [photo])).toEqual({ shown: "Cat [1](2) ``, <>." });
 });
 
 // A search from every opener would take minutes; the benchmark has the real figures.
@@ -74,6 +87,7 @@ test("what a reply leaves open isn't searched for again and again", { timeout: 3
   ];
   for (const opener of openers) {
     const open = `a${opener.repeat(400_000 / opener.length)}`;
-    for (const text of [open, `$$${open}$$`]) expect(formatBoardText(text)).toBeTypeOf("string");
+    for (const text of [open, `$$${open}$$`])
+      expect(formatBoardText({ markdown: text })).toBeTypeOf("string");
   }
 });

@@ -1,3 +1,4 @@
+import type { ReplyText } from "../ai.ts";
 import { lastMarked } from "../replyMarks.ts";
 import { formatBoardMath } from "./math.ts";
 import { replaceDisplayTokens } from "./tokens.ts";
@@ -31,9 +32,10 @@ function formatMarkdown(text: string, includeImages: boolean, depth = 0): string
   });
 }
 
-/** A reply's Markdown and TeX as the plain text that a text box can show. */
-export function formatBoardText(text: string, includeImages = true): string {
-  const answer = unwrapReplyMarks(text);
+/** A reply as the plain text that a text box can show. */
+export function formatBoardText(text: ReplyText, includeImages = true): string {
+  if ("shown" in text) return unwrapReplyMarks(text.shown).trim();
+  const answer = unwrapReplyMarks(text.markdown);
   try {
     return formatMarkdown(answer, includeImages).trim();
   } catch {

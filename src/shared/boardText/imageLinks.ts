@@ -1,5 +1,5 @@
-import { chatGptPictureHost } from "../ai.ts";
-import { replaceLinkTokens } from "./tokens.ts";
+import { chatGptPictureHost, type ReplyText } from "../ai.ts";
+import { replaceAddresses, replaceLinkTokens, type Token } from "./tokens.ts";
 
 const htmlDecode = (value: string): string =>
   value
@@ -31,7 +31,7 @@ const trailing = ".,;!:?，。；！？、）】”’)]";
 const longestTrail = 8;
 
 /** So that a picture which is on the board doesn't stand in the text as an address too. */
-export function removeInsertedImageLinks(text: string, insertedAddresses: readonly string[]): string {
+export function removeInsertedImageLinks(text: ReplyText, insertedAddresses: readonly string[]): ReplyText {
   if (insertedAddresses.length === 0) return text;
   const addresses = new Set(insertedAddresses.map(normalizeAddress));
   const gallery = new Set([...addresses].map(galleryAsset).filter(Boolean));
@@ -46,12 +46,16 @@ export function removeInsertedImageLinks(text: string, insertedAddresses: readon
     return written;
   }
 
-  return replaceLinkTokens(text, (token, written) => {
+  function without(token: Token, written: string): string {
     if (token.kind === "bare") return withoutBareAddress(written);
     if (!("address" in token)) return written;
     const address = normalizeAddress(token.address);
     // A link with words of its own says more than where the picture is.
     const worded = token.kind === "link" && !token.picture && normalizeAddress(token.label) !== address;
     return (worded ? galleryHit(address) : inserted(address)) ? "" : written;
-  }).trim();
+  }
+
+  return "shown" in text
+    ? { shown: replaceAddresses(text.shown, without).trim() }
+    : { markdown: replaceLinkTokens(text.markdown, without).trim() };
 }

@@ -2,7 +2,7 @@
 
 import { createSource, type Source } from "./source.ts";
 
-type Token =
+export type Token =
   /** Stands for `text`, which is not looked into. */
   | { kind: "literal"; text: string }
   | { kind: "link"; picture: boolean; label: string; address: string }
@@ -126,6 +126,12 @@ const link: Rule = {
   },
 };
 
+const bareAddress = simple(
+  "hHbBdD",
+  /(?:https?:\/\/|blob:|data:image\/)[^\s<>"'`[\]，。；！？、）】”’]+/iy,
+  ([address]) => ({ kind: "bare", address }),
+);
+
 const linkRules = [
   fencedCode,
   inlineCode,
@@ -134,10 +140,7 @@ const linkRules = [
     kind: "angle",
     address,
   })),
-  simple("hHbBdD", /(?:https?:\/\/|blob:|data:image\/)[^\s<>"'`[\]，。；！？、）】”’]+/iy, ([address]) => ({
-    kind: "bare",
-    address,
-  })),
+  bareAddress,
 ];
 
 const emphases = [1, 2, 3].flatMap((count) =>
@@ -216,6 +219,8 @@ function scanner(rules: Rule[]) {
   };
 }
 
+/** Replaces addresses alone. */
+export const replaceAddresses = scanner([bareAddress]);
 /** Replaces code, links and addresses. */
 export const replaceLinkTokens = scanner(linkRules);
 /** Replaces those, math and all other markers. */
