@@ -21,7 +21,7 @@ export function createChatPage() {
   let gone = false;
   /** A document has come. Until then, and after a failure, the view has the address that it was to have. */
   let there = false;
-  /** What the document still loads, nobody waits for: behind a firewall some of it never comes. */
+  /** Nobody waits any longer for what the document still loads: behind a firewall some of it never comes. */
   let complete = false;
   /** Pictures were pasted and not sent. */
   let leftovers = false;
@@ -31,7 +31,7 @@ export function createChatPage() {
   const alive = () => !gone && !contents.isDestroyed();
   const url = () => (alive() && there ? contents.getURL() : "");
   const settledOn = (target: string) =>
-    alreadyThere(url(), target) && complete && !contents.isWaitingForResponse();
+    alreadyThere(url(), target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
 
   /** What comes back is the page's word, and has to be checked. */
   async function run({ text }: { text: string }, ms = scriptMs): Promise<unknown> {
