@@ -257,6 +257,10 @@ describe("any chat page", () => {
       '<span class="katex"><span class="katex-html">y<span class="msupsub">3</span></span></span>': "y³",
       "<p>[[start]]</p><p>[[end]]</p>": "",
       "<p>The answer is</p><p>42</p><p>2*3</p><p>- 1</p>": "The answer is\n42\n2*3\n- 1",
+      "<p>So <math><msup><mi>x</mi><mn>2</mn></msup><mo>=</mo><mfrac><mn>1</mn><mn>2</mn></mfrac></math></p>":
+        "So x²=(1)/(2)",
+      "<mjx-container><mjx-math></mjx-math><math><msub><mi>a</mi><mn>1</mn></msub></math></mjx-container>":
+        "a₁",
       '<div>So <span class="math-inline"><div>x</div><div>2</div><div>+ 1</div></span></div>': "So x² + 1",
     };
     for (const [html, text] of Object.entries(cases)) {

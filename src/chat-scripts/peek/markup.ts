@@ -12,7 +12,7 @@ export const markup = {
   control: 'button,[role="button"]',
   /** Typeset by something other than KaTeX and MathJax. */
   formula:
-    'math,[class~="math"],[class*="math-inline"],[class*="math-display"],[class*="math-block"],[class*="formula"],[class*="equation"],[class*="latex"]',
+    '[class~="math"],[class*="math-inline"],[class*="math-display"],[class*="math-block"],[class*="formula"],[class*="equation"],[class*="latex"]',
   messageMarker: '[data-message-id],[class*="receive-msg"],[class*="message-block"],[class*="inner-item-"]',
   otherPicture: 'picture source,video,[style*="background-image"]',
   furniture: 'button,nav,aside,header,footer,[class*="avatar"]',

@@ -5,8 +5,8 @@ import { texToPlain, toSub, toSuper } from "./tex.ts";
 import { classText, isElement } from "./tree.ts";
 
 const mute = "script,style,noscript,svg,button";
-const raised = "sup,mjx-sup,msup";
-const lowered = "sub,mjx-sub,msub";
+const raised = "sup,mjx-sup";
+const lowered = "sub,mjx-sub";
 const blocks = "p,li,h1,h2,h3,h4,tr,blockquote,pre";
 const paragraphs = "p,li,pre,table";
 
@@ -17,21 +17,37 @@ const isFormula = (element: Element) => element.matches(markup.formula) && !elem
 const children = (element: Element, flatten: (node: Node) => string) =>
   Array.from(element.childNodes, flatten).join("");
 
+const scripts = (base = "", under = "", over = "") => base + toSub(under) + toSuper(over);
+
+/** MathML tells by their order what the children of these are. */
+const mathMl: Record<string, (...parts: string[]) => string> = {
+  msub: scripts,
+  munder: scripts,
+  msup: (base, over) => scripts(base, "", over),
+  mover: (base, over) => scripts(base, "", over),
+  msubsup: scripts,
+  munderover: scripts,
+  mfrac: (over, under) => `(${over})/(${under})`,
+  msqrt: (...parts) => `√(${parts.join("")})`,
+};
+
 function flattenMath(node: Node): string {
   if (!isElement(node)) return ownText(node).replace(/\s+/g, " ");
   const classes = classText(node);
   if (node.matches("br,newline") || /\bnewline\b/.test(classes)) return " ";
   if (node.matches(mute) || /\b(p?strut|vlist-s|katex-mathml)\b/.test(classes)) return "";
+  const write = mathMl[node.localName];
+  if (write) return write(...Array.from(node.children, flattenMath));
   const text = children(node, flattenMath);
   if (node.matches(raised) || /\bmsupsub\b/.test(classes)) return toSuper(text);
   return node.matches(lowered) ? toSub(text) : text;
 }
 
-function flattenKatex(formula: Element): string {
+function flattenFormula(formula: Element): string {
   const source =
     formula.querySelector('annotation[encoding="application/x-tex"]') ?? formula.querySelector("annotation");
   const tex = source?.textContent.trim();
-  return tex ? texToPlain(tex) : flattenMath(formula.querySelector(".katex-html") ?? formula);
+  return tex ? texToPlain(tex) : flattenMath(formula.querySelector(".katex-html,math") ?? formula);
 }
 
 /** Gives elements as plain text. It remembers what it has read, so it serves one look at the page. */
@@ -53,8 +69,7 @@ export function createPlainText(): (element: Element) => string {
     if (element.matches(`${mute},[role="button"]`) || markup.suggestionClass.test(classes)) return "";
     const { display, visibility } = getComputedStyle(element);
     if (display === "none" || visibility === "hidden" || /\bp?strut\b/.test(classes)) return "";
-    if (/\bkatex\b/.test(classes)) return flattenKatex(element);
-    if (element.matches("mjx-container")) return flattenMath(element);
+    if (/\bkatex\b/.test(classes) || element.matches("mjx-container,math")) return flattenFormula(element);
     const written = children(element, flattenHtml);
     const text = isFormula(element) ? repairBrokenMathLines(written) : written;
     if (element.matches(raised)) return toSuper(text);
