@@ -10,7 +10,7 @@ export const minFont = 20;
 type TextFont = Pick<PageText, "fontFamily" | "fontSize" | "fontBold">;
 
 /** A font's measures; `lineHeight` is the distance from line to line. */
-interface TextMeasure {
+export interface TextMeasure {
   width(line: string): number;
   lineHeight: number;
 }
@@ -84,15 +84,21 @@ export const hardLines = (value: string): string[] => normalizeLineEnds(value).s
 
 const characters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
-/** The first index from `low` on that passes, else `high`; the test is asked only a few times, and not far beyond it. */
-function firstPassing(low: number, high: number, passes: (index: number) => boolean): number {
-  let [from, to] = [low, low];
-  for (let step = 8; to < high && !passes(to); step *= 2) [from, to] = [to + 1, Math.min(high, to + step)];
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    if (passes(middle)) to = middle;
-    else from = middle + 1;
+/** The first index from `low` on that passes, else `high`. A test takes long, so most are made near the guess. */
+function firstPassing(low: number, high: number, guess: number, passes: (index: number) => boolean): number {
+  let [from, to] = [low, high];
+  const ask = (index: number): boolean => {
+    const passed = passes(index);
+    if (passed) to = index;
+    else from = index + 1;
+    return passed;
+  };
+  if (from === to) return to;
+  const below = ask(Math.min(guess, high - 1));
+  for (let step = 2; from < to; step *= 2) {
+    if (ask(below ? Math.max(from, to - step) : Math.min(to - 1, from + step)) !== below) break;
   }
+  while (from < to) ask((from + to) >> 1);
   return to;
 }
 
@@ -102,13 +108,16 @@ function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): strin
   const between = (from: number, to: number) => letters.slice(from, to).join("");
   const lines: string[] = [];
   let start = 0;
+  let usual = 16;
   while (start < letters.length) {
     const over = firstPassing(
       start + 1,
       letters.length,
+      start + usual,
       (last) => width(between(start, last + 1)) > maxWidth,
     );
     if (over === letters.length) return [...lines, between(start, over)];
+    usual = over - start;
     const blank = letters.slice(start, over + 1).lastIndexOf(" ");
     const breakAt = blank < 0 ? over : start + blank + 1;
     lines.push(between(start, breakAt).trimEnd());

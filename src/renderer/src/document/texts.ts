@@ -1,5 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
-import { text, textFontFamily, writingDirection } from "../language.ts";
+import { currentLanguage, text, textFontFamily, writingDirection } from "../language.ts";
 import { newTextColor } from "./color.ts";
 import type { BoardPage, PageText, Point } from "./document.ts";
 import { zAbove } from "./pages.ts";
@@ -20,6 +20,7 @@ import {
   measureText,
   minFont,
   normalizeLineEnds,
+  type TextMeasure,
   textPadding,
   useFont,
   wrapText,
@@ -111,7 +112,9 @@ function sizeFromTopLeft(item: PageText, width: number, height: number): PageTex
 /** The text in a box as narrow as its longest line allows and as high as its lines need. */
 export function shrinkToLongestLine(item: PageText, measure: MeasureText = measureText): PageText {
   const normal = { ...item, text: normalizeLineEnds(item.text) };
-  const longest = longestLineWidth(normal, measure);
+  // A line that has to wrap is wider than the box. By how much takes very long to measure.
+  const wraps = boxLines(normal, measure).length > hardLines(normal.text).length;
+  const longest = wraps ? Infinity : longestLineWidth(normal, measure);
   const width = Math.max(minWidth, longest < item.width - sameSide ? longest : item.width);
   const height = wrappedHeight({ ...normal, width }, measure);
   const same = Math.abs(width - item.width) < sameSide && Math.abs(height - item.height) < sameSide;
@@ -133,12 +136,15 @@ export function longestLineWidth(item: PageText, measure: MeasureText = measureT
   return Math.max(minWidth, ...widths);
 }
 
+/** The lines that the text takes at the box's width. */
+function boxLines(item: PageText, measure: MeasureText): string[] {
+  return wrapText(measure(item), item.text || " ", Math.max(minWidth, item.width) - 2 * textPadding(item).x);
+}
+
 /** The height that the text needs at the box's width. */
 function wrappedHeight(item: PageText, measure: MeasureText = measureText): number {
-  const font = measure(item);
   const padding = textPadding(item);
-  const lines = wrapText(font, item.text || " ", Math.max(minWidth, item.width) - 2 * padding.x).length;
-  const measured = lines * font.lineHeight + 2 * padding.y;
+  const measured = boxLines(item, measure).length * measure(item).lineHeight + 2 * padding.y;
   return Math.max(minHeight, drawnFontSize(item) + 2 * padding.y, Math.ceil(measured) + 1);
 }
 
@@ -167,16 +173,38 @@ export function drawPageTexts(surface: Surface, items: readonly PageText[], skip
   for (const item of shown.sort((a, b) => a.zIndex - b.zIndex)) drawItem(surface, item);
 }
 
+const isBlank = (item: PageText) => item.text.trim() === "";
+
+/** The language, which also names the fallback fonts, and the lines in it. A text in a page is never changed in place. */
+const wrapped = new WeakMap<PageText, { language: string; lines: string[] }>();
+
+function linesOf(item: PageText, font: TextMeasure): string[] {
+  const language = currentLanguage();
+  const known = wrapped.get(item);
+  if (known?.language === language) return known.lines;
+  const shown = isBlank(item) ? text("text.placeholder") : item.text;
+  const lines = wrapText(font, shown, item.width - 2 * textPadding(item).x);
+  wrapped.set(item, { language, lines });
+  return lines;
+}
+
+/** Between which heights, in the surface's present coordinates, its bitmap lies. */
+function seenHeights(surface: Surface): [top: number, bottom: number] {
+  const { width, height } = surface.canvas;
+  const back = surface.getTransform().inverse();
+  const heights = [0, width].flatMap((x) => [0, height].map((y) => back.transformPoint({ x, y }).y));
+  return [Math.min(...heights), Math.max(...heights)];
+}
+
 function drawItem(surface: Surface, item: PageText): void {
   const { width, height } = item;
-  const blank = item.text.trim() === "";
   surface.save();
   surface.translate(item.centerX, item.centerY);
   surface.rotate(radians(item.angleDegrees));
   surface.beginPath();
   surface.rect(-width / 2, -height / 2, width, height);
   surface.clip();
-  if (blank) surface.globalAlpha *= 0.55;
+  if (isBlank(item)) surface.globalAlpha *= 0.55;
   surface.fillStyle = item.color;
   const font = useFont(surface, item);
   const padding = textPadding(item);
@@ -184,9 +212,12 @@ function drawItem(surface: Surface, item: PageText): void {
   surface.textAlign = fromRight ? "right" : "left";
   surface.textBaseline = "top";
   const x = fromRight ? width / 2 - padding.x : -width / 2 + padding.x;
-  const shown = blank ? text("text.placeholder") : item.text;
-  wrapText(font, shown, width - 2 * padding.x).forEach((line, index) => {
-    if (line) surface.fillText(line, x, -height / 2 + padding.y + index * font.lineHeight);
+  const [top, bottom] = seenHeights(surface);
+  linesOf(item, font).forEach((line, index) => {
+    const y = -height / 2 + padding.y + index * font.lineHeight;
+    // Letters may reach into the lines beside them. A phone's text can be much longer than the board is high.
+    const isSeen = y + 2 * font.lineHeight > top && y - font.lineHeight < bottom;
+    if (line && isSeen) surface.fillText(line, x, y);
   });
   surface.restore();
 }
