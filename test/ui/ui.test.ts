@@ -30,18 +30,18 @@ const touch = (type: "touchStart" | "touchMove" | "touchEnd" | "touchCancel", ..
   fingers.send("Input.dispatchTouchEvent", { type, touchPoints: at.map(([x, y], id) => ({ x, y, id })) });
 
 describe("prompts", () => {
-  const prompt = (ids: string[], outside = true) =>
+  const prompt = (ids: string[], outside = true, body = "B") =>
     source.page.evaluate(
-      async ([choices, byOutside]) => {
+      async ([choices, byOutside, body]) => {
         const { present } =
           await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
         const options = choices.map((id) => ({ id, label: id }));
-        void present({ title: "T", body: "B", choices: options, outside: byOutside }).then((id) => {
+        void present({ title: "T", body, choices: options, outside: byOutside }).then((id) => {
           document.body.dataset.answers = `${document.body.dataset.answers ?? ""}${id} `;
         });
         await new Promise((resolve) => setTimeout(resolve));
       },
-      [ids, outside] as const,
+      [ids, outside, body] as const,
     );
 
   it.each([
@@ -66,6 +66,25 @@ describe("prompts", () => {
     await source.page.keyboard.press("Enter");
     await source.page.keyboard.press("Enter");
     expect(await noted("answers")).toBe("second first ");
+  });
+
+  it("scrolls a message that is higher than the window between its title and its buttons", async () => {
+    await prompt(["open", "ok"], true, "name\n".repeat(60));
+    const { page } = source;
+    const ends = () =>
+      page.evaluate(() =>
+        [".prompt-title", ".prompt-message p", ".prompt-actions"].map((part) =>
+          Math.round(document.querySelector(part)!.getBoundingClientRect().bottom),
+        ),
+      );
+    const [title, message, buttons] = await ends();
+    expect(buttons).toBeLessThan(600);
+    expect(message).toBeGreaterThan(600);
+    for (const press of ["PageDown", "PageDown", "PageDown", "PageDown"]) await page.keyboard.press(press);
+    await expect.poll(async () => (await ends())[1]).toBeLessThan(buttons! - 40);
+    expect(await ends()).toEqual([title, expect.any(Number), buttons]);
+    await page.getByRole("button", { name: "open" }).click();
+    expect(await noted("answers")).toBe("open ");
   });
 
   it("lets the finger that dismisses it press nothing beneath", async () => {
