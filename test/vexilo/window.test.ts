@@ -9,6 +9,25 @@ const shownTab = (page: Page) => page.getAttribute(".page.on", "id");
 
 const colors = { value: [25, 134, 199], pass: [11, 100, 18], black: [33, 33, 33] };
 
+declare global {
+  /** What the chart says that was painted last. */
+  var chartTexts: string[];
+}
+
+function watchChart(): void {
+  const surface = CanvasRenderingContext2D.prototype;
+  const { setTransform, fillText } = surface;
+  surface.setTransform = function (...matrix: unknown[]) {
+    globalThis.chartTexts = [];
+    setTransform.apply(this, matrix as []);
+  };
+  surface.fillText = function (text, ...place) {
+    chartTexts.push(text);
+    fillText.call(this, text, ...place);
+  };
+}
+const chartText = (page: Page) => page.evaluate(() => chartTexts.join("\n"));
+
 /** The rows of a chart in which a colour stands, at one x or at any. */
 const rowsWith = (page: Page, id: string, color: number[], x?: number) =>
   page.locator(`#${id}`).evaluate(
@@ -40,6 +59,7 @@ test("the card tells the frame, the signal test runs in both charts, and closing
   await page.dblclick("#status-pill");
   expect(await page.isVisible("#info-factory")).toBe(true);
 
+  await page.evaluate(watchChart);
   await page.click("[data-tab=column]");
   // The simulator's power bars would cover its values.
   await page.click("[data-flag=power]");
@@ -60,9 +80,11 @@ test("the card tells the frame, the signal test runs in both charts, and closing
   await page.mouse.move(x + 1, y);
   await expect.poll(() => rowsWith(page, "zoom-canvas", colors.black, x)).toContain(y + 10);
   expect(await barTops(page, "zoom-canvas", x)).toHaveLength(5);
+  expect(await chartText(page)).toContain("T(B");
   await page.keyboard.press("Escape");
   expect([await page.locator(".layer").count(), await page.isDisabled("#btn-col-start")]).toEqual([0, true]);
   await expect.poll(() => barTops(page, "hist")).toHaveLength(2);
+  expect(await chartText(page)).not.toContain("T(B");
 
   // Engineering mode stops the test, and steps the direction.
   await page.keyboard.press("Control+Shift+E");
@@ -128,7 +150,9 @@ test("of two frames one is picked, and pulling it leaves a page that says so", a
   await expect.poll(() => textsOf(page, "info-model")).toEqual(["<b>Second"]);
 
   // From one frame straight to the other: nothing of the one before runs on or stays in view.
+  await page.evaluate(watchChart);
   await page.click("#btn-hw");
+  await expect.poll(() => chartText(page)).toContain("<b>Second|");
   await page.click("[data-tab=advanced]");
   await page.click("[data-adv=calib]");
   await expect.poll(() => textsOf(page, "cal-data")).toEqual(["200-200-E00-E00"]);
@@ -140,5 +164,7 @@ test("of two frames one is picked, and pulling it leaves a page that says so", a
   await page.locator(".dlg-devices tbody tr").first().dblclick();
   await expect.poll(() => textsOf(page, "info-model", "cal-data")).toEqual(["TF-86", "200-200-E00-E00"]);
   expect(await page.getAttribute(".cal-tab.on", "id")).toBe("cal-tab-2");
+  await page.click("[data-tab=column]");
   expect(await page.isDisabled("#btn-col-start")).toBe(false);
+  await expect.poll(() => chartText(page)).toBe("");
 });

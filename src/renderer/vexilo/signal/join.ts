@@ -50,7 +50,13 @@ export function joinSignal(): Feature {
     await Promise.all([test.setDeviceTouchEn(true), test.stopColumnTest()]);
     hooks.call("openDraw");
   }
-  const zoom = (): void => openZoom(test, { chart: zoomed.root, openDraw, refresh: panel.syncColumnOpts });
+  const zoom = (): void =>
+    openZoom(test, {
+      chart: zoomed.root,
+      openDraw,
+      refresh: panel.syncColumnOpts,
+      onLeft: tips.clearSelection,
+    });
   const panel = createPanel(test, { openZoom: zoom, openDraw, paintHist });
 
   tips.bindLampTip(inTab.canvas);
@@ -71,8 +77,7 @@ export function joinSignal(): Feature {
       KeyH: () => state.more && panel.toggleFlag("fluctuate"),
     },
     testHardware: inView(test.startColumnTest),
-    // Another frame has other lamps.
-    onFrameChanged: () => void test.stopColumnTest(),
+    onFrameChanged: () => void test.leaveFrame(),
     onConnection(connected) {
       for (const { noDevice } of [inTab, zoomed]) {
         setCaption(noDevice, "vexilo.conn.off");

@@ -55,6 +55,7 @@ export function createLampTips(column: ColumnState, ask: AskLedPos | undefined, 
   }
 
   return {
+    clearSelection,
     bindLampTip(canvas: HTMLCanvasElement): void {
       canvas.addEventListener("contextmenu", (event) => event.preventDefault());
       canvas.addEventListener("pointerdown", onPress);

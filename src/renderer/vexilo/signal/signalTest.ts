@@ -90,7 +90,15 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
     if (own === token) await startColumnTest();
   }
 
+  /** Another frame has other lamps and another name. */
+  function leaveFrame(): Promise<void> {
+    lastPrepared = undefined;
+    column.caption = "";
+    return stopColumnTest();
+  }
+
   return {
+    leaveFrame,
     startColumnTest,
     stopColumnTest,
     initPower,

@@ -9,10 +9,12 @@ interface ZoomParts {
   openDraw(): void;
   /** The state has changed. */
   refresh(): void;
+  /** The chart goes from under the pointer, which it isn't told. */
+  onLeft(): void;
 }
 
 /** The chart over the whole window, always with its six bands. */
-export function openZoom(test: SignalTest, { chart, openDraw, refresh }: ZoomParts): void {
+export function openZoom(test: SignalTest, { chart, openDraw, refresh, onLeft }: ZoomParts): void {
   const { column } = state;
   if (column.zoom) return;
   const goesOnAfterwards = column.running || column.scan === "all";
@@ -36,6 +38,7 @@ export function openZoom(test: SignalTest, { chart, openDraw, refresh }: ZoomPar
     content: [element("div", { class: "zoom" }, chart, buttons)],
     onClose() {
       column.zoom = false;
+      onLeft();
       if (goesOnAfterwards) void test.startColumnTest();
       refresh();
     },
