@@ -48,3 +48,24 @@ test("one Escape closes the layer in front, once, and answers a question with no
   await page.keyboard.press("Escape");
   expect(await page.evaluate(() => toolLog)).toEqual(["cover", false, "closed", "uncover"]);
 });
+
+test("in Arabic places count from the right, but left stays on the left", async () => {
+  const { page, origin } = source;
+  await page.goto(`${origin}/vexilo/index.html?lang=ar`);
+  const sides = async (selector: string) => {
+    const { x, width } = (await page.locator(selector).boundingBox())!;
+    return [x, x + width] as const;
+  };
+  await page.click("[data-tab=hotkey]");
+  expect((await sides("#hk-left"))[1]).toBeLessThan((await sides("#hk-right"))[0]);
+  await page.click("[data-tab=advanced]");
+  await page.click("[data-adv=calib]");
+  // The values have a direction of their own.
+  const gap = (await sides("[data-text='vexilo.adv.touch_cal']"))[0] - (await sides("#cal-dev"))[1];
+  expect(gap).toBeGreaterThan(0);
+  expect(gap).toBeLessThan(40);
+  await page.click("[data-adv=setup]");
+  expect((await sides("[name=internet][value=left]"))[1]).toBeLessThan(
+    (await sides("[name=internet][value=right]"))[0],
+  );
+});

@@ -31,10 +31,11 @@ export function openArea(onSave: (area: CalArea) => void, initial: CalArea | nul
   }
 
   const layer = pushLayer({
-    dialogClass: "dlg-area ltr",
+    dialogClass: "dlg-area",
     content: dialogParts({ fixed: "设置触控区域（单位mm）" }, rows, [
       button({ fixed: "确定" }, save, { id: "area-ok", class: "primary" }),
       button({ fixed: "取消" }, () => layer.close()),
     ]),
   });
+  layer.root.dir = "ltr";
 }

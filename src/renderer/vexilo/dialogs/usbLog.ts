@@ -10,8 +10,8 @@ import "./dialogs.css";
 /** What the frame's firmware prints; device/reports.ts collects it while the log is armed. */
 export function openUsb(): void {
   const { usb } = state;
-  const log = element("div", { id: "usb-log", class: "ltr", role: "log", tabindex: 0 });
-  const search = element("input", { id: "usb-search", class: "field ltr", spellcheck: "false" });
+  const log = element("div", { id: "usb-log", dir: "ltr", role: "log", tabindex: 0 });
+  const search = element("input", { id: "usb-search", class: "field", dir: "ltr", spellcheck: "false" });
   const start = button("vexilo.common.start", () => arm(true), { id: "usb-start" });
   /** Among the rows that hold the search text; -1 for none. */
   let currentHit = -1;

@@ -6,7 +6,7 @@ import { type TextKey, t } from "../core/texts.ts";
 import { button, label } from "../ui/controls.ts";
 import { element, place } from "../ui/dom.ts";
 import { alertBox } from "../ui/layers.ts";
-import { type Choice, inColumns, inRow, radios, type Settled, type SetupRow, write } from "./row.ts";
+import { type Choice, inRow, radios, type Settled, type SetupRow, write } from "./row.ts";
 
 const tell = (key: TextKey) => void alertBox(t(key));
 
@@ -87,6 +87,7 @@ export function interconnectRow(settled: Settled): SetupRow {
   let chosen = 0;
   let applied = 0;
   const group = radios("internet", positions, (radio) => (chosen = radio));
+  const [normal, left, right, oneToOne] = group.roots;
   group.show(chosen);
 
   async function writeLink(): Promise<void> {
@@ -99,8 +100,10 @@ export function interconnectRow(settled: Settled): SetupRow {
   return {
     title: "vexilo.setup.internet",
     controls: [
-      ...inColumns(group.roots.slice(0, 3)),
-      inRow(group.roots[3]!, "--su-c3", "--su-1to1-w"),
+      inRow(normal!, "--su-c0"),
+      inRow(left!, "--su-left-x"),
+      inRow(right!, "--su-right-x"),
+      inRow(oneToOne!, "--su-c3", "--su-1to1-w"),
       place(
         button("vexilo.setup.write_link", writeLink, { id: "net-ok" }),
         "--su-drive-x",

@@ -35,7 +35,7 @@ export function openZoom(test: SignalTest, { chart, openDraw, refresh, onLeft }:
   );
   const layer = pushLayer({
     full: true,
-    content: [element("div", { class: "zoom" }, chart, buttons)],
+    content: [element("div", { class: "zoom", dir: "ltr" }, chart, buttons)],
     onClose() {
       column.zoom = false;
       onLeft();

@@ -5,7 +5,7 @@
  *   const { root, input } = option("radio", { fixed: "90°" }, { name: "rotation", value: 1 });
  * A button rests while the promise of its action is open; one that another press may take back gives none.
  * Captions shrink to their box. "data-needs-device" disables a button while no frame is connected.
- * Further classes (controls.css): "primary" and "on" for buttons; "field", "rule", "rule upright", "error", "ltr".
+ * Further classes (controls.css): "primary" and "on" for buttons; "field", "rule", "rule upright", "error".
  */
 import { type TextKey, t } from "../core/texts.ts";
 import { element } from "./dom.ts";

@@ -31,7 +31,8 @@ function cssLength(length: Length, factor: "--sx" | "--sy"): string {
 }
 
 /**
- * Puts an element at its place in its positioned parent, for every size of the window. x runs from the right in Arabic.
+ * Puts an element at its place in its positioned parent, for every size of the window. x runs from the right in Arabic,
+ * unless the parent has `dir="ltr"`.
  *   place(button("vexilo.common.apply"), "--hk-btn-x", "--hk-apply-y")
  *   place(element("div", { class: "rule" }), 20, 140, 595)
  */
@@ -43,8 +44,9 @@ export function place<Placed extends HTMLElement>(
   height?: Length,
 ): Placed {
   const { style } = placed;
+  placed.classList.add("placed");
   style.position = "absolute";
-  style.insetInlineStart = cssLength(x, "--sx");
+  style.setProperty("--x", cssLength(x, "--sx"));
   style.top = cssLength(y, "--sy");
   if (width !== undefined) style.width = cssLength(width, "--sx");
   if (height !== undefined) style.height = cssLength(height, "--sy");
