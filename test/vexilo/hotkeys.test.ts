@@ -40,6 +40,9 @@ async function setCombo(page: Page, index: number, ...names: string[]): Promise<
   await page.click(".dlg-hkcode .primary");
 }
 
+const keyNames = (page: Page) =>
+  page.locator(".key-box").evaluateAll((boxes) => boxes.map((box) => (box as HTMLInputElement).value));
+
 async function confirmConfig(page: Page): Promise<void> {
   await page.click(".dlg-hkcfg .primary");
   await page.locator(".dlg-hkcfg").waitFor({ state: "detached" });
@@ -62,9 +65,14 @@ test("keys are set, kept, exported and imported, and the guide leads through the
   await page.getByText("Red Pen").dblclick();
   await confirmConfig(page);
 
+  // By keyboard alone the first empty box begins at the top of the list, and the next one near the key picked before.
   await page.click("#hk-combo");
-  await setCombo(page, 1, "F5");
-  await page.keyboard.press("Escape");
+  await slot(page, 1).press("Enter");
+  for (const key of ["ArrowDown", "ArrowDown", "Tab", "Tab", "ArrowDown"]) await page.keyboard.press(key);
+  expect(await keyNames(page)).toEqual(["Shift", "Alt", "", ""]);
+  for (const key of ["ArrowUp", "ArrowUp", "ArrowUp"]) await page.keyboard.press(key);
+  expect(await keyNames(page)).toEqual(["Shift", "", "", ""]);
+  for (const key of ["Escape", "Escape"]) await page.keyboard.press(key);
   await page.click("[data-tab=home]");
   await page.click("[data-tab=hotkey]");
   await page.click("#hk-combo");

@@ -49,6 +49,20 @@ test("one Escape closes the layer in front, once, and answers a question with no
   expect(await page.evaluate(() => toolLog)).toEqual(["cover", false, "closed", "uncover"]);
 });
 
+test.each([
+  { keyboard: "French", key: "q", code: "KeyA", shown: "page-home" },
+  { keyboard: "French", key: "a", code: "KeyQ", shown: "page-column" },
+  { keyboard: "Russian", key: "й", code: "KeyQ", shown: "page-home" },
+])("on a $keyboard keyboard Alt with $key leads to $shown", async ({ key, code, shown }) => {
+  const { page } = source;
+  await page.click("[data-tab=column]");
+  await page.evaluate(
+    (typed) => window.dispatchEvent(new KeyboardEvent("keydown", { ...typed, altKey: true })),
+    { key, code },
+  );
+  expect(await page.getAttribute(".page.on", "id")).toBe(shown);
+});
+
 test("in Arabic places count from the right, but left stays on the left", async () => {
   const { page, origin } = source;
   await page.goto(`${origin}/vexilo/index.html?lang=ar`);

@@ -2,6 +2,7 @@ import { api } from "../core/api.ts";
 import { createStage, isOnButton, stageButtons } from "../stage/stage.ts";
 import { button, label } from "../ui/controls.ts";
 import { topLayer } from "../ui/layers.ts";
+import { letterOf } from "../ui/letter.ts";
 import { openDrawSetup } from "./setupDialog.ts";
 import { createSheet } from "./sheet.ts";
 import "./draw.css";
@@ -65,11 +66,12 @@ export function mountDraw(host: HTMLElement, { onExit }: { onExit(): void }): ()
     requestPaint();
   }
 
-  function onKey({ code, ctrlKey, altKey, metaKey, repeat }: KeyboardEvent): void {
+  function onKey(event: KeyboardEvent): void {
     const isCovered = topLayer()?.root.contains(root) === false;
-    if (isCovered || ctrlKey || altKey || metaKey || repeat) return;
-    if (code === "KeyC") clear();
-    if (code === "KeyX") openDrawSetup({ onApplied: stage.repaint });
+    if (isCovered || event.ctrlKey || event.altKey || event.metaKey || event.repeat) return;
+    const letter = letterOf(event);
+    if (letter === "C") clear();
+    if (letter === "X") openDrawSetup({ onApplied: stage.repaint });
   }
 
   root.classList.add("draw-stage");

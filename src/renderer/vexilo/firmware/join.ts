@@ -117,7 +117,7 @@ export function joinFirmware(): AdvancedPage {
 
   return {
     page: { name: "firmware", content: [root] },
-    shortcuts: { KeyZ: onThisPage(() => browse.click()), KeyX: onThisPage(startFirm) },
+    shortcuts: { Z: onThisPage(() => browse.click()), X: onThisPage(startFirm) },
     onResize: image.repaint,
     onLanguage: image.repaint,
     onConnection: paint,

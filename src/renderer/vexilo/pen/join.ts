@@ -39,7 +39,7 @@ export function joinPen(): Feature {
   const pens = element("div", { id: "pens" }, ...slots.map(({ root }) => root));
   return {
     tab: { name: "pen", content: [divider, pens] },
-    shortcuts: { KeyP: togglePenTab },
+    shortcuts: { P: togglePenTab },
     onStart: renderPens,
     onLanguage: renderPens,
   };

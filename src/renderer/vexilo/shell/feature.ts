@@ -5,6 +5,6 @@ import type { TabName } from "../core/state.ts";
 export interface Feature extends Partial<ToolHooks> {
   /** The content of its tab, which is a positioned box of 1024 by 596 design units. */
   tab?: { name: TabName; content: readonly Node[] };
-  /** What Alt does with a key, named by its place on the keyboard: `{ KeyZ: browse }`. */
-  shortcuts?: Partial<Record<`Key${string}`, () => unknown>>;
+  /** What Alt does with a letter: `{ Z: browse }`. */
+  shortcuts?: Partial<Record<string, () => unknown>>;
 }

@@ -1,6 +1,7 @@
 import { hooks } from "../core/hooks.ts";
 import { state } from "../core/state.ts";
 import { applyConnection } from "../device/connection.ts";
+import { letterOf } from "../ui/letter.ts";
 import type { Feature } from "./feature.ts";
 import { showTab } from "./navigation.ts";
 
@@ -11,17 +12,18 @@ function switchEngineering(): void {
   applyConnection();
 }
 
-/** Alt with a letter, and Ctrl+Shift+E for engineering mode. Keys count by their place, so in every layout. */
+/** Alt with a letter, and Ctrl+Shift+E for engineering mode. */
 export function installShortcuts(features: readonly Feature[]): void {
   const withAlt: Partial<Record<string, () => unknown>> = Object.assign(
-    { KeyQ: () => showTab("home"), KeyF: () => hooks.call("openDraw") },
+    { Q: () => showTab("home"), F: () => hooks.call("openDraw") },
     ...features.map((feature) => feature.shortcuts),
   );
 
-  function actionOf({ code, altKey, ctrlKey, shiftKey, metaKey }: KeyboardEvent) {
+  function actionOf(event: KeyboardEvent) {
+    const { altKey, ctrlKey, shiftKey, metaKey } = event;
     if (metaKey) return undefined;
-    if (altKey) return ctrlKey || shiftKey ? undefined : withAlt[code];
-    return ctrlKey && shiftKey && code === "KeyE" ? switchEngineering : undefined;
+    if (altKey) return ctrlKey || shiftKey ? undefined : withAlt[letterOf(event)];
+    return ctrlKey && shiftKey && letterOf(event) === "E" ? switchEngineering : undefined;
   }
 
   window.addEventListener("keydown", (event) => {

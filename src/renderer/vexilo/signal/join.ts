@@ -71,10 +71,10 @@ export function joinSignal(): Feature {
   return {
     tab: { name: "column", content: [panel.root, inTab.root] },
     shortcuts: {
-      KeyD: inView(test.startColumnTest),
-      KeyS: inView(test.stopColumnTest),
-      KeyG: () => panel.toggleFlag("touch"),
-      KeyH: () => state.more && panel.toggleFlag("fluctuate"),
+      D: inView(test.startColumnTest),
+      S: inView(test.stopColumnTest),
+      G: () => panel.toggleFlag("touch"),
+      H: () => state.more && panel.toggleFlag("fluctuate"),
     },
     testHardware: inView(test.startColumnTest),
     onFrameChanged: () => void test.leaveFrame(),

@@ -12,7 +12,8 @@ export function createPickList(heads: string[], rows: string[][], onPick: (row: 
     element("thead", {}, cells("th", heads)),
     element("tbody", {}, ...lines),
   );
-  let marked = -1;
+  /** From where the arrows go on; it stays while nothing is marked. */
+  let current = 0;
   for (const [row, line] of lines.entries()) line.addEventListener("click", () => onPick(row));
 
   return {
@@ -21,7 +22,7 @@ export function createPickList(heads: string[], rows: string[][], onPick: (row: 
 
     /** -1 for none. */
     mark(row: number): void {
-      marked = row;
+      if (lines[row]) current = row;
       for (const [index, line] of lines.entries()) line.ariaSelected = String(index === row);
       lines[row]?.scrollIntoView({ block: "nearest" });
     },
@@ -30,8 +31,10 @@ export function createPickList(heads: string[], rows: string[][], onPick: (row: 
     onKeyDown(event: KeyboardEvent): void {
       if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
       event.preventDefault();
-      const row = marked + (event.key === "ArrowDown" ? 1 : -1);
-      if (lines[row]) onPick(row);
+      const row = current + (event.key === "ArrowDown" ? 1 : -1);
+      if (!lines[row]) return;
+      current = row;
+      onPick(row);
     },
   };
 }
