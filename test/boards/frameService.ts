@@ -16,6 +16,8 @@ export function framesOf(boards: SimulatedBoard[], platform: NodeJS.Platform = "
   return createFrames(
     createHidAccess(async () => hid),
     platform,
+    async (path) =>
+      boards.find((board) => board.entries().some((entry) => entry.path === path))?.socket ?? null,
   );
 }
 

@@ -45,6 +45,8 @@ export class SimulatedBoard {
   /** Every command received, oldest first. */
   readonly commands: Buffer[] = [];
   plugged = true;
+  /** Where it is plugged in, on a system that tells that. */
+  socket: string | null = null;
   /** Another program holds it, or the user has no right to it. */
   refusesOpen = false;
   /** It takes this long to open. */

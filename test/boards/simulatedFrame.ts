@@ -11,10 +11,10 @@ export interface FrameTraits extends BoardTraits {
   hardware: string;
   /** It has lost its application and waits in its bootloader. */
   stuck: boolean;
+  /** How long it is off the bus when it restarts. */
+  restartMs: number;
 }
 
-/** How long it is off the bus when it restarts. */
-const restartMs = 30;
 /** Commands of the writing board, which the tool's simulator doesn't know or answers alike for all. */
 const boardCommands = new Set([0xa301, 0xa900, 0xa901, 0xa90c]);
 
@@ -33,11 +33,13 @@ export class SimulatedFrame extends SimulatedBoard {
   pulledAtPacket: number | null = null;
   #announced: { length: number; checksum: number } | null = null;
   #hasApplication: boolean;
+  #restarting: NodeJS.Timeout | undefined;
+  readonly #factoryCalibration = this.model.calibration.live;
 
   constructor(traits: Partial<FrameTraits> = {}) {
     super({ product: "Touch frame", descriptor: "TF-86", ...traits });
-    const usual = { bootVersion: 0x1606, mcuType: 1, answersPackets: true, hardware: "TF", stuck: false };
-    this.own = { ...usual, ...this.traits };
+    const usual = { bootVersion: 0x1606, mcuType: 1, answersPackets: true, hardware: "TF" };
+    this.own = { ...usual, stuck: false, restartMs: 30, ...this.traits };
     this.#hasApplication = !this.own.stuck;
     this.#become(this.own.stuck);
   }
@@ -48,6 +50,11 @@ export class SimulatedFrame extends SimulatedBoard {
 
   override plug() {
     this.#become(!this.#hasApplication);
+  }
+
+  override unplug() {
+    clearTimeout(this.#restarting);
+    super.unplug();
   }
 
   /** One of the keys at its edge goes down (1), moves (2) or comes up (3). */
@@ -75,13 +82,17 @@ export class SimulatedFrame extends SimulatedBoard {
     this.inBootloader = bootloader;
     this.#announced = null;
     this.plugged = true;
+    // What wasn't saved went with the power.
+    const { calibration, state } = this.model;
+    calibration.live = calibration.lastSave ?? this.#factoryCalibration;
+    Object.assign(state, { touchEn: 1, ledOn: 1 });
   }
 
   /** Its answer still gets out. */
   #restart(asBootloader: boolean) {
-    setTimeout(() => {
+    this.#restarting = setTimeout(() => {
       this.unplug();
-      setTimeout(() => this.#become(asBootloader), restartMs);
+      this.#restarting = setTimeout(() => this.#become(asBootloader), this.own.restartMs);
     }, 5);
   }
 

@@ -17,7 +17,7 @@ export class SimulatedHid implements HidLibrary {
 
   HIDAsync = {
     open: async (path: string) => {
-      const board = this.boards.find((candidate) => candidate.traits.path === path);
+      const board = this.boards.find(({ plugged, traits }) => plugged && traits.path === path);
       if (!board) throw new Error(`cannot open device with path ${path}`);
       return board.open();
     },

@@ -149,8 +149,7 @@ test("a frame in its bootloader is updated through a broken write, and a pulled 
   await page.click("[data-adv=setup]");
   await dismiss(page, "Could not read device config. Connect the device first.");
 
+  // Nothing is there that could be meant, nor will what comes later be.
   await page.keyboard.press("Alt+KeyX");
-  await expect.poll(() => reached(page)).toEqual([expect.stringMatching(/^Detecting/)]);
-  await page.click("#firm-stop");
-  await expect.poll(() => reached(page)).toEqual([]);
+  await expect.poll(() => reached(page)).toContain("Device connection error, please try again.");
 });

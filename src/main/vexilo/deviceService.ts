@@ -48,8 +48,16 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
       else capture.ingestPacket(report);
     },
   });
-  const { withLink, selectedPath, requireOpenLink } = connection;
-  const update = createFirmwareUpdate({ frames, simulator, getLink: requireOpenLink, selectedPath });
+  const { withLink, selectedPath, selectedLink } = connection;
+  const update = createFirmwareUpdate({
+    frames,
+    getLink: selectedLink,
+    selectedPath,
+    async connectAt(paths) {
+      const found = (await connection.listDevices()).find(({ path }) => paths.includes(path));
+      return found && (await connection.connect(found.path)).ok ? selectedLink() : null;
+    },
+  });
 
   return {
     listDevices: connection.listDevices,

@@ -110,7 +110,6 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
 
   async function connectTo(path: string, isOver: () => boolean): Promise<ConnectResult> {
     if (!path) return refuse("no-path");
-    selectedPath = path;
     const listed = lastList.find((device) => device.path === path);
     if (listed?.kind === "bootloader") return refuse("bootloader");
     const present = connected();
@@ -128,21 +127,32 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     getState,
     disconnect,
     selectedPath: () => selectedPath,
-    requireOpenLink: (): CommandLink | null => connected()?.link ?? null,
+    /** The link to the selected frame, once that is connected. */
+    selectedLink(): CommandLink | null {
+      const link = connected()?.link;
+      return link?.path() === selectedPath ? link : null;
+    },
 
     listDevices: (): Promise<DeviceEntry[]> =>
       serializeHid(async (isOver) =>
         (await list(isOver)).map(({ no, name, path, kind }) => ({ no, name, path, kind })),
       ),
 
-    connect: (path: string) => serializeHid((isOver) => connectTo(String(path ?? ""), isOver)),
+    connect(path: string): Promise<ConnectResult> {
+      const wanted = String(path ?? "");
+      // Selected at once: what is started before its turn comes is not for the frame before.
+      selectedPath = wanted || selectedPath;
+      return serializeHid((isOver) => connectTo(wanted, isOver));
+    },
 
     /** Lists and connects within one job; a job that waited for another would wait for ever. */
     redetect: () =>
       serializeHid(async (isOver) => {
         const applications = (await list(isOver)).filter(({ kind }) => kind === "app");
         const wanted = applications.find(({ path }) => !selectedPath || path === selectedPath);
-        return wanted ? connectTo(wanted.path, isOver) : refuse(selectedPath ? "gone" : "none");
+        if (!wanted) return refuse(selectedPath ? "gone" : "none");
+        selectedPath = wanted.path;
+        return connectTo(wanted.path, isOver);
       }),
 
     withLink: <Result>(job: (link: CommandLink, device: DeviceInfo) => Promise<Result>) =>

@@ -5,11 +5,13 @@ import { BOOT_REPORT, isAck, isUnsolicited, normalize, REPORT_LENGTH } from "./r
 
 const replyWaitMs = 400;
 
-interface TransactOptions {
+export interface TransactOptions {
   /** False forbids the one resend after silence. */
   retry?: boolean;
   /** Gives the exchange up: what hasn't been written by then never is. */
   signal?: AbortSignal | undefined;
+  /** Told when the command goes out, also before its resend. */
+  onSend?(): void;
 }
 
 /** What commands need of a link. */
@@ -96,7 +98,11 @@ export function createHidLink(hid: HidAccess, path: string, events: LinkEvents =
     return running;
   }
 
-  function send(command: Buffer, waitMs: number, signal?: AbortSignal): Promise<Buffer | null> {
+  function send(
+    command: Buffer,
+    waitMs: number,
+    { signal, onSend }: TransactOptions,
+  ): Promise<Buffer | null> {
     const target = running ? device : null;
     if (!target || signal?.aborted || command.length !== REPORT_LENGTH) return Promise.resolve(null);
     return new Promise((resolve) => {
@@ -114,6 +120,7 @@ export function createHidLink(hid: HidAccess, path: string, events: LinkEvents =
       const timer = setTimeout(giveUp, waitMs);
       signal?.addEventListener("abort", giveUp);
       pending = own;
+      onSend?.();
       target.write(command).catch(giveUp);
     });
   }
@@ -126,12 +133,12 @@ export function createHidLink(hid: HidAccess, path: string, events: LinkEvents =
       return changes(() => connect(() => closes === closesBefore));
     },
     close,
-    transact: (command, waitMs = replyWaitMs, { retry = true, signal } = {}) =>
+    transact: (command, waitMs = replyWaitMs, options = {}) =>
       exchanges(async () => {
-        const reply = await send(command, waitMs, signal);
+        const reply = await send(command, waitMs, options);
         // A bootloader might carry a repeated command out twice.
-        const resend = !reply && retry && command[0] !== BOOT_REPORT;
-        return resend ? send(command, waitMs, signal) : reply;
+        const resend = !reply && options.retry !== false && command[0] !== BOOT_REPORT;
+        return resend ? send(command, waitMs, options) : reply;
       }),
   };
 }

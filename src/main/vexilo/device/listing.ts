@@ -1,3 +1,5 @@
+import { realpath } from "node:fs/promises";
+import { basename } from "node:path";
 import type { Device } from "node-hid";
 import type { ListedDevice } from "../../../shared/vexilo/device.ts";
 import type { HidAccess } from "../../hid/library.ts";
@@ -11,10 +13,16 @@ const APP_CHANNEL = "col03";
 const mostDevices = 10;
 const probeWaitMs = 200;
 
-export interface Bootloader {
+/** An interface of a frame, as the system lists it. */
+export interface PluggedIn {
   path: string;
-  /** Its USB release number, which is its version word. */
+  kind: ListedDevice["kind"];
+  /** The USB release number, which is a bootloader's version word. */
   release: number;
+  /** Differs among the interfaces of one frame, and is the same for those of two. */
+  role: string;
+  /** Where the frame is plugged in; null where the system doesn't tell. */
+  socket: string | null;
 }
 
 /** The frames within reach. */
@@ -22,8 +30,8 @@ export interface Frames {
   createHidLink(path: string, events?: LinkEvents): DeviceLink;
   /** The open device is listed under the given name, without being asked. */
   listHidDevices(already: { path: string; name: string } | null): Promise<ListedDevice[]>;
-  /** Opens no device. Null when the system refuses its list, which is not the same as no bootloader. */
-  listBootloaders(): Promise<Bootloader[] | null>;
+  /** Opens no device. Null when the system refuses its list, which is not the same as no frame. */
+  listPluggedIn(): Promise<PluggedIn[] | null>;
 }
 
 type Interface = Device & { path: string };
@@ -36,7 +44,17 @@ const pathHasAppChannel = (path: string) => path.toLowerCase().includes(APP_CHAN
 export const describeList = (devices: ListedDevice[]): string =>
   `enumerated ${devices.length} device(s): ${devices.map(({ kind, path }) => `${kind} ${path}`).join("; ")}`;
 
-export function createFrames(hid: HidAccess, platform: NodeJS.Platform): Frames {
+/** Linux gives a path that has become free to whatever is plugged in next, but tells the socket. */
+async function socketOf(path: string): Promise<string | null> {
+  const node = await realpath(`/sys/class/hidraw/${basename(path)}/device`).catch(() => "");
+  return /\/(\d+-[\d.]+):[^/]*\/[^/]*$/.exec(node)?.[1] ?? null;
+}
+
+export function createFrames(
+  hid: HidAccess,
+  platform: NodeJS.Platform,
+  findSocket: (path: string) => Promise<string | null> = socketOf,
+): Frames {
   /** Only Windows gives each collection a path of its own. */
   function isAppCandidate({ path, vendorId }: Interface): boolean {
     const ofMaker = vendorId === TACTRA_APP_VID;
@@ -91,11 +109,19 @@ export function createFrames(hid: HidAccess, platform: NodeJS.Platform): Frames 
       return devices;
     },
 
-    async listBootloaders() {
-      const found = (await hidList())?.filter(isBootloader);
-      if (!found) return null;
-      const releases = new Map(found.map(({ path, release }) => [path, release ?? 0]));
-      return Array.from(releases, ([path, release]) => ({ path, release }));
+    async listPluggedIn() {
+      const frames = (await hidList())?.filter((entry) => isBootloader(entry) || isAppCandidate(entry));
+      if (!frames) return null;
+      const byPath = new Map(frames.map((entry) => [entry.path, entry]));
+      return Promise.all(
+        Array.from(byPath.values(), async (entry) => ({
+          path: entry.path,
+          kind: isBootloader(entry) ? ("bootloader" as const) : ("app" as const),
+          release: entry.release ?? 0,
+          role: [entry.interface, entry.usagePage, entry.usage].join(),
+          socket: platform === "linux" ? await findSocket(entry.path) : null,
+        })),
+      );
     },
   };
 }

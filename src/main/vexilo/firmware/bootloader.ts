@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
-import { setTimeout as pause } from "node:timers/promises";
 import { localTime } from "../../../shared/localTime.ts";
+import { wait } from "../../../shared/wait.ts";
 import { ascii, bootCommand, isMarked, le16 } from "../device/fields.ts";
-import { type CommandLink, isAnswered } from "../device/link.ts";
+import { type CommandLink, isAnswered, type TransactOptions } from "../device/link.ts";
 import { resetCommand } from "../device/setup.ts";
 import { type LegacyFirmImage, RESULT, readLegacyImage, resolveAppLengths } from "./image.ts";
 
@@ -43,7 +43,7 @@ export type TactraBL = ReturnType<typeof createTactraBL>;
 
 /**
  * Speaks to a frame's bootloader, for one update: resetDevice, connectBootLoad, getDeviceVersion, checkFirmFile,
- * writeAppToDevice. Each answers a RESULT and none fails.
+ * writeAppToDevice, jumpToApp. Each answers a RESULT and none fails.
  */
 export function createTactraBL() {
   let link: CommandLink | null = null;
@@ -56,17 +56,16 @@ export function createTactraBL() {
   /** Only one that the bootloader has accepted. */
   let image: LegacyFirmImage | null = null;
 
-  async function order(command: Buffer, waitMs?: number, signal?: AbortSignal): Promise<number> {
+  async function order(command: Buffer, waitMs?: number, options?: TransactOptions): Promise<number> {
     if (!link?.isOpen()) return RESULT.NO_LINK;
-    return (await link.transact(command, waitMs, { signal })) ? RESULT.OK : RESULT.UNANSWERED;
+    return (await link.transact(command, waitMs, options)) ? RESULT.OK : RESULT.UNANSWERED;
   }
-  const jumpToApp = () => order(bootCommand(0x03));
 
   async function deliver(target: CommandLink, packet: Buffer): Promise<boolean> {
     if (await isAnswered(target, packet)) return true;
     if (!answersPackets) return target.isOpen();
     for (let resend = 0; resend < resends && target.isOpen(); resend++) {
-      await pause(breathMs);
+      await wait(breathMs);
       if (await isAnswered(target, packet, breathMs)) return true;
     }
     return false;
@@ -80,8 +79,11 @@ export function createTactraBL() {
     },
     getiProgress: () => progress,
 
-    resetDevice: (toBootLoader: boolean, signal?: AbortSignal) =>
-      order(resetCommand(toBootLoader), resetWaitMs, signal),
+    resetDevice: (toBootLoader: boolean, options?: TransactOptions) =>
+      order(resetCommand(toBootLoader), resetWaitMs, options),
+
+    /** The frame may be gone before it has answered. */
+    jumpToApp: () => order(bootCommand(0x03)),
 
     async connectBootLoad(): Promise<number> {
       progress = 0;
@@ -122,9 +124,7 @@ export function createTactraBL() {
         if (!(await deliver(link, packetCommand(image, index)))) return RESULT.WRITE_FAILED;
         progress = (index * 100) / total;
       }
-      await pause(breathMs);
-      // The frame may be gone before it has answered.
-      await jumpToApp();
+      await wait(breathMs);
       progress = 100;
       return RESULT.OK;
     },

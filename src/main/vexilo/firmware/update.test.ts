@@ -1,15 +1,21 @@
 import { writeFileSync } from "node:fs";
-import { setTimeout as pause } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { firmwareImage } from "../../../../test/boards/firmware.ts";
 import { framesOf, report, startService } from "../../../../test/boards/frameService.ts";
 import { type FrameTraits, SimulatedFrame } from "../../../../test/boards/simulatedFrame.ts";
 import type { FirmwareStatus } from "../../../shared/vexilo/firmware.ts";
 
-vi.setConfig({ testTimeout: 40_000 });
-const until = <Result>(look: () => Result) => vi.waitUntil(look, { interval: 2, timeout: 30_000 });
+beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
+
+async function until<Result>(look: () => Result): Promise<NonNullable<Result>> {
+  for (;;) {
+    const seen = look();
+    if (seen) return seen;
+    await vi.advanceTimersByTimeAsync(10);
+  }
+}
 /** Long enough for two more steps of a detection that must have ended. */
-const twoTicks = () => pause(450);
+const twoTicks = () => vi.advanceTimersByTimeAsync(450);
 
 const { file: soundFile, payload } = firmwareImage();
 const sent = ({ commands }: SimulatedFrame, beginning: string) =>
@@ -120,25 +126,22 @@ test("bootloaders have their own ways: a probe, a flag in the begin, packets tak
   expect([sent(silent.frame, "fba001")[0]?.[31], sent(silent.frame, "fba002").length]).toEqual([0, 2]);
 });
 
-test("a frame pulled in mid-write is reported, and written again from its bootloader when it is back", async () => {
-  const other = new SimulatedFrame({ path: "other" });
+test("a frame pulled in mid-write is written again when it is back, and not another in its socket", async () => {
+  const other = new SimulatedFrame();
   other.unplug();
   const { frame, service, path, reaches, end } = await prepare({}, soundFile, other);
   frame.pulledAtPacket = 20;
   await service.firmStart(path);
-  expect(await reaches(({ rewriteTimes }) => rewriteTimes > 0)).toMatchObject({
-    phase: "fail",
-    doneText: "connect_error",
-  });
+  expect(await reaches(({ rewriteTimes }) => rewriteTimes > 0)).toMatchObject({ doneText: "connect_error" });
 
-  // The restart is for that frame, not for whichever is connected meanwhile.
   other.plug();
-  await service.connect("other");
+  expect(await service.redetect()).toMatchObject({ ok: true });
   await twoTicks();
+  other.unplug();
+  expect([sent(other, "fda800"), sent(other, "fb")]).toEqual([[], []]);
   frame.plug();
   expect(await end()).toMatchObject({ phase: "done", rewriteTimes: 0 });
   expect(frame.flashed).toEqual(payload);
-  expect(sent(other, "fda800")).toEqual([]);
 });
 
 test("a lost answer to a packet is made up for; six failed writes end the update", async () => {
@@ -159,19 +162,22 @@ test("a lost answer to a packet is made up for; six failed writes end the update
   expect(sent(frame, "fba001")).toHaveLength(6);
 });
 
+const unreachable = { phase: "fail", doneText: "connect_error", doneErr: true, detecting: false };
+
 test("of two bootloaders only the selected one is written", async () => {
   const other = new SimulatedFrame({ path: "other", stuck: true });
-  const { frame, service, path, reaches, end } = await prepare({ stuck: true }, soundFile, other);
+  const { frame, service, path, end } = await prepare({ stuck: true }, soundFile, other);
   await service.firmStart(path);
-  await reaches(({ detectText }) => detectText === "detect_2");
+  expect(await end()).toMatchObject(unreachable);
   await service.connect(frame.traits.path);
+  await service.firmStart(path);
   await end();
   expect([frame.flashed, other.commands]).toEqual([payload, []]);
 });
 
-test("a second start while the frame is away after its reset takes no other frame's bootloader for it", async () => {
+test("while the frame is away after its reset, no start takes another's bootloader for it", async () => {
   const other = new SimulatedFrame({ path: "other", stuck: true });
-  const { frame, service, path, reaches, end } = await prepare({}, soundFile, other);
+  const { frame, service, path, end } = await prepare({}, soundFile, other);
   frame.manner = () => {
     frame.unplug();
     return "silent";
@@ -181,27 +187,76 @@ test("a second start while the frame is away after its reset takes no other fram
   await service.firmStart(path);
   service.firmStop();
   await service.firmStart(path);
-  await reaches(({ detectText }) => detectText === "detect_2" || detectText === "detect_done");
+  expect(await end()).toMatchObject(unreachable);
   expect(other.commands).toEqual([]);
 
   await service.connect(other.traits.path);
+  await service.firmStart(path);
   await end();
   expect(other.flashed).toEqual(payload);
 });
 
-test.each(["firmStop", "shutdown"] as const)(
-  "after %s during detection no reset is ever sent",
-  async (stop) => {
-    const { frame, service, path, reaches } = await prepare();
-    await service.disconnect();
-    await service.firmStart(path);
-    await reaches(({ detectText }) => detectText === "detect_2");
-    await service[stop]();
-    await service.redetect();
-    await twoTicks();
-    expect(sent(frame, "fda800")).toEqual([]);
+test("a selected frame that doesn't answer leaves the others alone, and so does one that is done", async () => {
+  const other = new SimulatedFrame({ path: "other", stuck: true });
+  const { frame, service, path, end } = await prepare({}, soundFile, other);
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done" });
+  frame.manner = () => "silent";
+  await service.redetect();
+  await service.firmStart(path);
+  expect(await end()).toMatchObject(unreachable);
+  expect(other.commands).toEqual([]);
+});
 
-    // Nor one that waits behind another command.
+test("a frame with a refused image is meant again, and goes back to its application with the tool", async () => {
+  const other = new SimulatedFrame({ path: "other" });
+  const { frame, service, path, end } = await prepare({}, changed(1000), other);
+  await service.connect(frame.traits.path);
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ matchText: "corrupt" });
+  expect(frame.inBootloader).toBe(true);
+  writeFileSync(path, soundFile);
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done" });
+
+  writeFileSync(path, changed(1000));
+  await service.redetect();
+  await service.firmStart(path);
+  await end();
+  await service.shutdown();
+  expect([frame.plugged, frame.inBootloader]).toEqual([true, false]);
+});
+
+test("every interface of a bootloader is tried", async () => {
+  const { frame, service, path, end } = await prepare({ stuck: true });
+  const entries = frame.entries.bind(frame);
+  frame.entries = () =>
+    entries().flatMap((entry) =>
+      frame.inBootloader ? [{ ...entry, path: "deaf", interface: 1 }, entry] : entry,
+    );
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done" });
+});
+
+test("without the last command, which starts the application, no update is completed", async () => {
+  const { frame, service, path, reaches, end } = await prepare();
+  frame.manner = (command) => {
+    if (command[2] === 0x02 && command[4] === 53) setTimeout(() => frame.unplug(), 50);
+    return "answer";
+  };
+  await service.firmStart(path);
+  await reaches(({ rewriteTimes }) => rewriteTimes > 0);
+  frame.manner = () => "answer";
+  frame.plug();
+  expect(await end()).toMatchObject({ phase: "done" });
+  expect(sent(frame, "fba001")).toHaveLength(2);
+});
+
+test.each(["firmStop", "shutdown"] as const)(
+  "%s during detection sends no reset any more, and takes back one that was sent",
+  async (stop) => {
+    const { frame, service, path } = await prepare();
+    // It waits behind another command.
     frame.manner = (command) => (command[1] === 0xa2 ? { afterMs: 300 } : "answer");
     void service.columnInitPower();
     await service.firmStart(path);
@@ -209,6 +264,14 @@ test.each(["firmStop", "shutdown"] as const)(
     await twoTicks();
     expect(sent(frame, "fda800")).toEqual([]);
     expect(service.firmStatus()).toMatchObject({ phase: "idle", detectText: "", detecting: false });
+
+    await service.redetect();
+    await service.firmStart(path);
+    await until(() => sent(frame, "fda800").length > 0);
+    await service[stop]();
+    expect(service.firmStatus()).toMatchObject({ phase: "idle", detectText: "", detecting: false });
+    await until(() => frame.plugged && !frame.inBootloader && sent(frame, "fba003").length > 0);
+    expect(sent(frame, "fba001")).toEqual([]);
   },
 );
 

@@ -1,23 +1,40 @@
 import { readFile } from "node:fs/promises";
+import { createJobQueue } from "../../../shared/jobQueue.ts";
 import { emptyStatus, type FirmwareStatus, type MatchText, PHASE } from "../../../shared/vexilo/firmware.ts";
+import { wait } from "../../../shared/wait.ts";
 import type { CommandLink, DeviceLink } from "../device/link.ts";
-import type { Frames } from "../device/listing.ts";
-import { isSimPath, type Simulator } from "../simulator/simulator.ts";
+import type { Frames, PluggedIn } from "../device/listing.ts";
 import { createTactraBL, type TactraBL } from "./bootloader.ts";
 import { identifyFirmImage, RESULT } from "./image.ts";
-import { createTarget, type Target } from "./target.ts";
+import {
+  begun,
+  connectedTarget,
+  type InBootloader,
+  isLoneApplication,
+  leaving,
+  mayLeave,
+  reached,
+  seen,
+  type Target,
+  waitingTarget,
+  wasReset,
+  whereabouts,
+  withinReach,
+} from "./target.ts";
 
 interface UpdateHost {
-  frames: Pick<Frames, "createHidLink" | "listBootloaders">;
-  simulator: Pick<Simulator, "enterSimBootloader" | "leaveSimBootloader" | "getSimBootVersion">;
+  frames: Pick<Frames, "createHidLink" | "listPluggedIn">;
   /** The open link to the connected frame's application. */
   getLink(): CommandLink | null;
+  /** Connects the frame that has one of these paths, if it answers. */
+  connectAt(paths: string[]): Promise<CommandLink | null>;
   selectedPath(): string;
 }
 
 const detectMs = 200;
 const restartMs = 50;
 const mostRestarts = 5;
+const jumpResends = 2;
 
 const matchKeys: Record<number, MatchText> = {
   [RESULT.UNREADABLE]: "open_fail",
@@ -46,200 +63,293 @@ async function faultOfFile(path: string): Promise<Partial<FirmwareStatus> | null
   }
 }
 
+const unreachable: Partial<FirmwareStatus> = {
+  phase: PHASE.FAIL,
+  doneText: "connect_error",
+  doneErr: true,
+  rewriteTimes: 0,
+};
+
 /** One start or restart. Each has its own status, so one that was given up can change nothing that is shown. */
 interface Attempt {
   readonly path: string;
-  readonly target: Target;
   readonly client: TactraBL;
   readonly status: FirmwareStatus;
-  readonly wanted: AbortController;
-  /** While "looking" the frame has lost nothing; "flashing" lasts from its bootloader's answer to the write's end. */
-  stage: "looking" | "flashing" | "over";
-  mayRestart: boolean;
-  timer?: NodeJS.Timeout;
-  boot?: DeviceLink | undefined;
+  readonly stopped: AbortController;
+  /** From the bootloader's answer to the end of the write. A restart goes on with it while the frame is there. */
+  isFlashing: boolean;
 }
 
+function createAttempt(path: string, rewriteTimes = 0): Attempt {
+  const status = { ...emptyStatus(), rewriteTimes };
+  const isFlashing = rewriteTimes > 0;
+  return { path, client: createTactraBL(), status, stopped: new AbortController(), isFlashing };
+}
+
+function animateDetect({ status }: Attempt): void {
+  const dots = status.detecting ? (Number(status.detectText.at(-1)) + 1) % 4 : 0;
+  Object.assign(status, { phase: PHASE.DETECT, detecting: true, detectText: `detect_${dots}` });
+}
+
+/** What is to be done with one frame. */
+interface Errand {
+  target: Target;
+  /** An update, the way back to its application, nothing until a new start has named its frame, or nothing any more. */
+  aim: Attempt | "home" | "held" | null;
+  /** What was selected when the frame was named. */
+  readonly selection: string;
+  following: Promise<void> | null;
+}
+
+const updateOf = ({ aim }: Errand) => (typeof aim === "object" ? aim : null);
+
 /** The update of a frame's firmware. It runs beside the chain of device work, and its page asks how far it is. */
-export function createFirmwareUpdate({ frames, simulator, getLink, selectedPath }: UpdateHost) {
-  let current: Attempt | null = null;
+export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath }: UpdateHost) {
   /** During a restart's reading of the file it is still the attempt before, whose status says that more comes. */
   let shown: Attempt | null = null;
-  /** Its frame may be on its way to the bootloader, or wait there, when Start is pressed again. */
-  let unfinished: Target | null = null;
+  /** It stays after its update, since the frame may wait in its bootloader for the next one. */
+  let current: Errand | null = null;
+  /** Counts what Start, Stop and the tool's end ask for; only the last of it is still meant. */
+  let wishes = 0;
+  let isWatched = true;
+  /** A frame is sent back to its application. */
+  let isLeaving = false;
   const underWay = new Set<Promise<unknown>>();
+  /** Two frames that restart at once could be taken for each other. */
+  const inTurn = createJobQueue();
 
-  function track(work: Promise<unknown>): void {
+  function track(work: Promise<void>): Promise<void> {
     const tracked = work
       .catch((error) => console.error("[firm]", error))
       .finally(() => underWay.delete(tracked));
     underWay.add(tracked);
+    return tracked;
   }
 
   const getFirmwareStatus = (): FirmwareStatus =>
     shown ? { ...shown.status, progress: shown.client.getiProgress() } : emptyStatus();
 
-  function closeBoot(attempt: Attempt): void {
-    if (attempt.boot) track(attempt.boot.close());
-    attempt.boot = undefined;
+  const isFlashing = (): boolean => (current && updateOf(current)?.isFlashing) ?? false;
+
+  function end(errand: Errand, result: Partial<FirmwareStatus> = {}): void {
+    const ended = { detecting: false, writing: false, buttonsEnabled: true, ...result };
+    Object.assign(updateOf(errand)?.status ?? {}, ended);
+    errand.aim = null;
   }
 
-  function giveUp(): void {
-    if (!current) return;
-    current.wanted.abort();
-    clearTimeout(current.timer);
-    closeBoot(current);
-    current = null;
+  /** Nothing more can be done with the frame, nor by a later start. */
+  function part(errand: Errand, result?: Partial<FirmwareStatus>): void {
+    end(errand, result);
+    if (current === errand) current = null;
   }
 
-  async function reset({ target, client, wanted }: Attempt, application: CommandLink): Promise<void> {
-    if (!target.wasReset()) {
-      const present = await frames.listBootloaders();
-      if (!present) return;
-      target.beforeReset(application.path(), present);
+  /** The bootloader that answers at one of these interfaces, with an open link to it. */
+  async function reach(client: TactraBL, interfaces: PluggedIn[]) {
+    for (const at of interfaces) {
+      const link = frames.createHidLink(at.path);
+      client.bind(link, at.release);
+      if ((await link.open()) && (await client.connectBootLoad()) === RESULT.OK) return { at, link };
+      await link.close();
     }
-    client.bind(application);
-    await client.resetDevice(true, wanted.signal);
+    return null;
   }
 
-  /** Brings the frame into its bootloader and binds the client to that; null while it isn't there. */
-  async function findBootloader(attempt: Attempt): Promise<CommandLink | null> {
-    const { target, client, wanted } = attempt;
-    const application = getLink();
-    if (application && target.mayReset(application.path())) {
-      await reset(attempt, application);
-      if (isSimPath(application.path()) && !wanted.signal.aborted) {
-        simulator.enterSimBootloader();
-        client.bind(application, simulator.getSimBootVersion());
-        return application;
-      }
+  /** Starts the frame's application; false when the frame stays in its bootloader. */
+  async function startApplication(
+    target: InBootloader,
+    client: TactraBL,
+    link: DeviceLink,
+  ): Promise<boolean> {
+    const frame = leaving(target, (await frames.listPluggedIn()) ?? [], performance.now());
+    let told = await client.jumpToApp();
+    if (told === RESULT.NO_LINK) return false;
+    for (let resend = 0; resend < jumpResends && told === RESULT.UNANSWERED; resend++) {
+      told = await client.jumpToApp();
     }
-    const present = await frames.listBootloaders();
-    // A connected frame that is still to be reset is the one meant, not a bootloader beside it.
-    const awaitsReset = application && !target.wasReset() && target.mayReset(application.path());
-    const found = present && !awaitsReset && !wanted.signal.aborted && target.pick(present);
-    if (!found) return null;
-    if (attempt.boot?.path() !== found.path) closeBoot(attempt);
-    attempt.boot ??= frames.createHidLink(found.path);
-    const link = attempt.boot;
-    client.bind(link, found.release);
-    return (await link.open()) ? link : null;
+    await link.close();
+    for (;;) {
+      const where = whereabouts(frame, (await frames.listPluggedIn()) ?? [], performance.now());
+      if (where !== "away") return where === "back";
+      await wait(detectMs);
+    }
   }
 
-  async function runWrite(attempt: Attempt, link: CommandLink): Promise<void> {
-    const { status, client } = attempt;
+  async function startAgain(errand: Errand, { path, status }: Attempt): Promise<void> {
+    if (status.rewriteTimes === mostRestarts) return end(errand, unreachable);
+    const rewriteTimes = status.rewriteTimes + 1;
+    Object.assign(status, unreachable, { writing: false, buttonsEnabled: true, rewriteTimes });
+    await wait(restartMs);
+    const next = createAttempt(path, rewriteTimes);
+    // Whoever looks only now is told as well, for as long as the frame has no firmware.
+    Object.assign(next.status, { doneText: status.doneText, doneErr: true });
+    errand.aim = next;
+    const fault = await faultOfFile(path);
+    shown = next;
+    if (fault) end(errand, { ...fault, rewriteTimes: 0 });
+    else animateDetect(next);
+  }
+
+  async function flash(
+    errand: Errand,
+    update: Attempt,
+    target: InBootloader,
+    link: DeviceLink,
+  ): Promise<void> {
+    const { client, status } = update;
     const show = (change: Partial<FirmwareStatus>) => Object.assign(status, change);
-    show({ phase: PHASE.SENDING, sendText: "updating", writing: true, buttonsEnabled: false });
-    const result = await client.writeAppToDevice();
-    show({ writing: false, buttonsEnabled: true });
-    if (result === RESULT.OK) {
-      unfinished = null;
-      if (isSimPath(link.path())) simulator.leaveSimBootloader();
-      show({ phase: PHASE.DONE, doneText: "complete", rewriteTimes: 0 });
-      return;
-    }
-    const restarts = attempt.mayRestart && status.rewriteTimes < mostRestarts;
-    const rewriteTimes = restarts ? status.rewriteTimes + 1 : 0;
-    show({ phase: PHASE.FAIL, doneText: "connect_error", doneErr: true, rewriteTimes });
-    if (restarts)
-      attempt.timer = setTimeout(() => track(begin(attempt.path, attempt.target, rewriteTimes)), restartMs);
-  }
-
-  async function flash(attempt: Attempt, link: CommandLink): Promise<void> {
-    const { status, client } = attempt;
-    const show = (change: Partial<FirmwareStatus>) => Object.assign(status, change);
+    update.isFlashing = true;
     const { iVersion: bootVersion, iMCUType: bootMcu } = client.getDeviceVersion();
     show({ phase: PHASE.BOOT_OK, detecting: false, detectText: "detect_done", bootText: "boot_ok" });
     show({ bootVersion, bootMcu });
-    const matchCode = await client.checkFirmFile(attempt.path);
-    if (attempt.wanted.signal.aborted) return;
-    if (matchCode !== RESULT.OK) {
-      show({ ...refusal(matchCode), matchCode });
+    const matchCode = await client.checkFirmFile(update.path);
+    if (matchCode === RESULT.OK || matchCode === RESULT.NO_REPLY) errand.target = begun(target);
+    if (matchCode === RESULT.OK) {
+      show({ phase: PHASE.MATCH, matchText: "match_ok" });
+      show({ phase: PHASE.SENDING, sendText: "updating", writing: true, buttonsEnabled: false });
+      const isWritten = (await client.writeAppToDevice()) === RESULT.OK;
+      if (isWritten && (await startApplication(target, client, link)))
+        return part(errand, { phase: PHASE.DONE, doneText: "complete", doneErr: false, rewriteTimes: 0 });
+    } else if (link.isOpen()) {
+      return end(errand, { ...refusal(matchCode), matchCode });
+    }
+    await startAgain(errand, update);
+  }
+
+  async function advance(errand: Errand, plugged: PluggedIn[]): Promise<void> {
+    const { aim } = errand;
+    const update = updateOf(errand);
+    const target = seen(errand.target, plugged, performance.now());
+    if (!target) return part(errand, unreachable);
+    errand.target = target;
+    if (target.at === "application") {
+      if (!update) return mayLeave(target, performance.now()) ? undefined : part(errand);
+      update.client.bind(target.link);
+      await update.client.resetDevice(true, {
+        signal: update.stopped.signal,
+        onSend() {
+          errand.target = wasReset(target, plugged, performance.now());
+        },
+      });
       return;
     }
-    show({ phase: PHASE.MATCH, matchText: "match_ok" });
-    await runWrite(attempt, link);
-  }
+    if (!update && target.at === "erased") return end(errand);
 
-  function detect(attempt: Attempt): void {
-    let dots = 0;
-    let stepping = false;
-    const animateDetect = () => {
-      attempt.status.detectText = `detect_${dots++ % 4}`;
-    };
-
-    /** A step may wait for seconds; the ticks that come meanwhile are left out. */
-    async function detectTick(): Promise<void> {
-      if (stepping) return;
-      stepping = true;
-      const link = await findBootloader(attempt);
-      const answered = link && (await attempt.client.connectBootLoad()) === RESULT.OK;
-      stepping = false;
-      if (attempt.wanted.signal.aborted) return;
-      if (!answered) return animateDetect();
-      clearInterval(attempt.timer);
-      attempt.target.answered();
-      attempt.stage = "flashing";
-      await flash(attempt, link);
-      attempt.stage = "over";
-      closeBoot(attempt);
+    const client = update?.client ?? createTactraBL();
+    const found = await reach(client, withinReach(target, plugged));
+    if (!found) {
+      if (update) update.isFlashing = false;
+      if (!isWatched) errand.aim = "home";
+      return;
     }
-
-    Object.assign(attempt.status, { phase: PHASE.DETECT, detecting: true });
-    animateDetect();
-    attempt.timer = setInterval(() => track(detectTick()), detectMs);
-    track(detectTick());
+    // Somebody may have pressed Start or Stop meanwhile.
+    if (errand.aim === aim) {
+      const there = reached(target, found.at);
+      errand.target = there;
+      if (update) {
+        await flash(errand, update, there, found.link);
+      } else {
+        part(errand);
+        isLeaving = true;
+        await startApplication(there, client, found.link);
+        isLeaving = false;
+      }
+    }
+    await found.link.close();
   }
 
-  async function begin(path: string, target: Target, rewriteTimes: number): Promise<void> {
-    giveUp();
-    const attempt: Attempt = {
-      path,
-      target,
-      client: createTactraBL(),
-      status: { ...emptyStatus(), rewriteTimes },
-      wanted: new AbortController(),
-      stage: "looking",
-      mayRestart: true,
-    };
-    current = attempt;
-    if (rewriteTimes === 0) shown = attempt;
-    const fault = await faultOfFile(path);
-    if (attempt.wanted.signal.aborted) return;
-    shown = attempt;
-    if (!fault) return detect(attempt);
-    attempt.stage = "over";
-    Object.assign(attempt.status, fault, { rewriteTimes: 0 });
+  async function follow(errand: Errand): Promise<void> {
+    while (errand.aim) {
+      const { aim } = errand;
+      const plugged = await frames.listPluggedIn();
+      if (plugged && errand.aim === aim && aim !== "held") await advance(errand, plugged);
+      if (errand.aim !== aim) continue;
+      if (typeof aim === "object") animateDetect(aim);
+      await wait(detectMs);
+    }
+    errand.following = null;
   }
 
-  function forget(): void {
-    giveUp();
-    shown = null;
+  function pursue(errand: Errand, aim: Errand["aim"]): void {
+    updateOf(errand)?.stopped.abort();
+    errand.aim = aim;
+    errand.following ??= track(inTurn(() => follow(errand)));
+  }
+
+  /** Whether the frame of the update before is the one that is meant again. */
+  function isMeantAgain({ target, selection }: Errand, plugged: PluggedIn[], named: Target | null): boolean {
+    const present = seen(target, plugged, performance.now());
+    if (!present || present.at === "application") return false;
+    const near = withinReach(present, plugged);
+    if (selection === selectedPath()) return present.at === "restarting" || near.length > 0;
+    return named?.at === "bootloader" && near.some((each) => named.interfaces.includes(each));
+  }
+
+  /** Names the frame, once: the connected one, the selected bootloader, or the only one there is. */
+  async function name(update: Attempt, link: CommandLink | null, isMeant: () => boolean): Promise<void> {
+    // A frame on its way to its application isn't listed, and yet the others are not alone.
+    const plugged = link || isLeaving ? [] : ((await frames.listPluggedIn()) ?? []);
+    if (!isMeant()) return;
+    const former = current;
+    let target = link ? connectedTarget(link) : waitingTarget(plugged, selectedPath());
+    const isSameLink = link && former?.target.at === "application" && former.target.link === link;
+    if (former && (isSameLink || (!link && isMeantAgain(former, plugged, target))))
+      return pursue(former, update);
+    if (!target && isLoneApplication(plugged)) {
+      const connected = await connectAt(plugged.map(({ path }) => path));
+      if (!isMeant()) return;
+      target = connected && connectedTarget(connected);
+    }
+    if (former) pursue(former, "home");
+    const selection = target?.at === "application" ? target.link.path() : selectedPath();
+    current = target && { target, aim: null, selection, following: null };
+    if (current) pursue(current, update);
+    else Object.assign(update.status, { detecting: false }, unreachable);
   }
 
   return {
     getFirmwareStatus,
+    isFlashing,
 
     async firmStart(path: string): Promise<FirmwareStatus> {
-      if (current?.status.writing) return getFirmwareStatus();
-      unfinished = createTarget(selectedPath, unfinished?.bystanders());
-      await begin(String(path ?? ""), unfinished, 0);
+      if (isFlashing()) return getFirmwareStatus();
+      const link = getLink();
+      const wish = ++wishes;
+      const isMeant = () => wish === wishes;
+      const update = createAttempt(String(path ?? ""));
+      shown = update;
+      if (current?.aim) pursue(current, "held");
+      const fault = await faultOfFile(update.path);
+      if (!isMeant()) return getFirmwareStatus();
+      if (fault) {
+        Object.assign(update.status, fault);
+        if (current?.aim) pursue(current, "home");
+      } else {
+        animateDetect(update);
+        track(name(update, link, isMeant));
+      }
       return getFirmwareStatus();
     },
 
     firmStop(): FirmwareStatus {
-      if (current?.stage === "looking") forget();
+      if (isFlashing() || !shown?.status.detecting) return getFirmwareStatus();
+      wishes += 1;
+      shown = null;
+      if (current?.aim) pursue(current, "home");
       return getFirmwareStatus();
     },
 
-    isFlashing: () => current?.stage === "flashing",
-
-    /** Nobody watches any more: no frame is looked for from now on. Done when a running write has come to its end. */
+    /** Nobody watches any more. Done when a running write has come to its end, and no frame is left in its bootloader. */
     async endUpdate(): Promise<void> {
-      if (current?.stage === "flashing") current.mayRestart = false;
-      else forget();
-      unfinished = null;
+      if (isFlashing()) {
+        isWatched = false;
+      } else {
+        wishes += 1;
+        shown = null;
+        if (current) pursue(current, "home");
+      }
       while (underWay.size > 0) await Promise.all(underWay);
+      current = null;
+      isWatched = true;
     },
   };
 }

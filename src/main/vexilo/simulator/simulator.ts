@@ -1,7 +1,7 @@
 import type { CalData2, CalPoint } from "../../../shared/vexilo/calibration.ts";
 import type { ListedDevice } from "../../../shared/vexilo/device.ts";
 import type { DeviceLink } from "../device/link.ts";
-import { describeList, type Frames } from "../device/listing.ts";
+import { describeList, type Frames, type PluggedIn } from "../device/listing.ts";
 import { hexBuf, REPORT_LENGTH, TACTRA_APP_VID } from "../device/reports.ts";
 import { decodeCommand } from "./decode.ts";
 import { createFrameModel } from "./model.ts";
@@ -56,6 +56,7 @@ export function createSimulator(isEnabled: () => boolean) {
       },
       async transact(command, _waitMs, options) {
         if (!running || options?.signal?.aborted || command.length !== REPORT_LENGTH) return null;
+        options?.onSend?.();
         const reply = model.handleCommand(command);
         log(command, reply);
         return reply;
@@ -72,19 +73,25 @@ export function createSimulator(isEnabled: () => boolean) {
     return devices;
   };
 
+  /** It is one device under one path, whichever of its programs runs. */
+  const pluggedIn = (): PluggedIn => ({
+    path: SIM_PATH,
+    kind: model.bootloader.state.running ? "bootloader" : "app",
+    release: model.bootloader.version,
+    role: "",
+    socket: null,
+  });
+
   return {
     /** The latest exchanges, oldest first. */
     logs: logs as readonly LogEntry[],
-    enterSimBootloader: model.bootloader.enter,
-    leaveSimBootloader: model.bootloader.leave,
-    getSimBootVersion: () => model.bootloader.version,
 
     /** While the simulator is on, it is the only frame that is listed. */
     inFrontOf: (real: Frames): Frames => ({
       createHidLink: (path, events) =>
         isSimPath(path) && isEnabled() ? createSimHidLink(path) : real.createHidLink(path, events),
       listHidDevices: (already) => (isEnabled() ? listSimDevices(already) : real.listHidDevices(already)),
-      listBootloaders: async () => (isEnabled() ? [] : real.listBootloaders()),
+      listPluggedIn: async () => (isEnabled() ? [pluggedIn()] : real.listPluggedIn()),
     }),
   };
 }
