@@ -135,6 +135,27 @@ test("a board that becomes the left of a pair sends the other one right, and wha
   expect(await meeting.ink()).toEqual(before);
 });
 
+test("a circle goes with its board, and a line goes on without a gap when that board is back", async () => {
+  const { page, boards } = meeting;
+  const panes = () => page.locator(".board-glass").count();
+  await boards.press(0, keys.ai);
+  await page.locator("#explain-snip").waitFor();
+  await boards.draw(1, { line: line([0.4, 0.4], [0.6, 0.4]), size: sizes.finger, stays: true });
+  await boards.unplug(1);
+  await expect.poll(panes).toBe(1);
+  await meeting.swipe(0, [0.4, 0.4], [0.6, 0.4], [0.6, 0.6], [0.4, 0.4]);
+  await page.locator("#explain-snip").waitFor({ state: "hidden" });
+  await page.keyboard.press("Escape");
+
+  await boards.draw(0, { line: line([0.2, 0.8], [0.5, 0.8]), size: sizes.pen, stays: true });
+  await boards.plug(1);
+  await expect.poll(panes).toBe(2);
+  await meeting.write(0, [0.55, 0.8], [0.8, 0.8]);
+  await expect.poll(async () => (await meeting.ink(0, 600)).right).toBeGreaterThan(750);
+  const columns = await Promise.all(Array.from({ length: 70 }, (_, index) => area(470 + index, 600, 1)));
+  expect(Math.min(...columns)).toBeGreaterThan(0);
+});
+
 test("editing changes a history page with the mouse while the boards rest, and undoes gesture by gesture", async () => {
   const { page, boards } = meeting;
   await boards.press(0, keys.prev);
