@@ -172,13 +172,32 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   const commands = (await frames.commands(0)).map((command) => command.slice(0, 6));
   expect(commands.lastIndexOf("fda104")).toBeGreaterThan(commands.lastIndexOf("fda101"));
 
+  // No point is taken before the frame has its default ones: the first press only sends them again.
+  await page.click("#cal-tab-4");
+  await text("cal-data").toBe(defaults4);
+  await frames.behave(0, "silent", "fda101");
+  screen = await openScreen(tool, "#cal-go");
+  await readFailure(screen);
+  const sendings = async () => (await frames.commands(0)).filter((each) => each.startsWith("fda101")).length;
+  const before = await sendings();
+  await screen.mouse.move(300, 300);
+  await screen.mouse.down();
+  await expect.poll(sendings).toBe(before + 1);
+  await screen.mouse.up();
+  expect(await screen.getAttribute(".stage", "data-step")).toBe("0");
+  await holdAt(screen, [300, 300], [1500, 300], [1500, 900], [300, 900]);
+  // Closed from outside, the window leaves no points behind that nobody has saved.
+  await tool.program.close(screen);
+  await text("cal-data").toBe(defaults4);
+  expect((await frames.look(0)).calibration.live.cal4[0]).toEqual({ x: 128, y: 128 });
+
   screen = await openScreen(tool, "#cal-go");
   await frames.unplug(0);
   await screen.getByText("Please connect the device").waitFor();
   await closeBy(screen, () => screen.keyboard.press("Escape"));
   await text("cal-err").toBe("Please connect the device");
   expect(await page.isDisabled("#cal-go")).toBe(true);
-  expect(await saved.jsonValue()).toEqual([true, true, false, false]);
+  expect(await saved.jsonValue()).toEqual([true, true, false, false, false]);
 
   await page.evaluate(() => window.vexilo?.openCalibOverlayWindow({ mode: "9" }));
   screen = await tool.calibPage();

@@ -94,7 +94,9 @@ test("the tool takes the frames from the board and gives them back, also across 
   await expect.poll(() => phase(page)).toBe("sending");
   expect(await heard(page)).toEqual([true, false]);
 
-  // The frame leaves its bootloader only with all of its firmware.
+  // The frame leaves its bootloader only with all of its firmware, and until then the window shows how far it is.
+  await page.evaluate(() => void window.vexilo!.close());
+  await page.locator("#adv-firmware.on").waitFor();
   await frames.behave(0, { afterMs: 80 }, "fba002");
   await program.quit();
   expect(program.output()).toContain('frames at the exit: 0 open, [{"inBootloader":false');

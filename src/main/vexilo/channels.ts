@@ -40,7 +40,9 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
   answerFor(own.leaveOverlayFullscreen, windows.leaveOverlayFullscreen);
   answer(own.openDrawWindow, windows.openDrawWindow);
   answer(own.closeDrawWindow, windows.closeDrawWindow);
-  answer(own.openCalibOverlayWindow, windows.openCalibOverlayWindow);
+  answer(own.openCalibOverlayWindow, (options) =>
+    windows.openCalibOverlayWindow(options, service.endCalibration),
+  );
   answer(own.closeCalibOverlayWindow, windows.closeCalibOverlayWindow);
 
   const askWhereToSave = (
@@ -87,8 +89,8 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
     if (process.platform !== "win32") return { ok: false, admin: false, unsupported: true };
     // It would take the bootloader away from under the write.
     if (service.isFlashing()) return { ok: false, admin: false };
-    // Nor may a write begin while it runs.
-    service.firmStop();
+    // Nor may a write begin while it runs, and a frame that was told to restart is back first.
+    await service.endUpdate();
     // Windows removes no device that is held open.
     await service.disconnect();
     return repairDrivers();

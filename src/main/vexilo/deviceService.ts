@@ -78,6 +78,7 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     setupSet: (action: string, payload?: unknown) => withLink(actionOf(setupActions, action, payload)),
     calibGet: () => withLink(getDeviceCalPage),
     calibSet: (action: string, payload?: unknown) => withLink(actionOf(calibActions, action, payload)),
+    endCalibration: connection.endCalibration,
     hotkeyGet: () => withLink((link, { firmwareNum }) => getHotKeyPage(link, firmwareNum)),
     hotkeySet: (action: string, payload?: unknown) => withLink(actionOf(hotkeyActions, action, payload)),
 
@@ -99,7 +100,10 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     firmStart: update.firmStart,
     firmStop: update.firmStop,
     firmStatus: update.getFirmwareStatus,
+    endUpdate: update.endUpdate,
     isFlashing: update.isFlashing,
+    flashed: update.flashed,
+    isUpdating: update.isUpdating,
 
     /** Done when no frame is open any more, which is after a running write of firmware. It can be used again then. */
     async shutdown(): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createHandover } from "./handover.ts";
+import type { TestWindowEvents } from "./windows.ts";
 
 function prepare() {
   const happened: string[] = [];
@@ -7,8 +8,11 @@ function prepare() {
   const world = {
     paused: false,
     windowFails: false,
-    write: null as Promise<void> | null,
-    closeWindow: () => {},
+    /** Whether the frame has its firmware then. */
+    write: null as Promise<boolean> | null,
+    /** False when the window stays. */
+    closeWindow: () => true,
+    loseWindow: () => {},
   };
   let open = false;
   const handover = createHandover({
@@ -23,20 +27,32 @@ function prepare() {
       },
       boardsPausedForDeviceTest: () => world.paused,
     },
-    service: { isFlashing: () => world.write !== null, shutdown: async () => void (await world.write) },
+    service: {
+      isFlashing: () => world.write !== null,
+      isUpdating: () => world.write !== null,
+      flashed: async () => (await world.write) ?? false,
+      shutdown: async () => void (await world.write),
+    },
     quitting: () => false,
     focusTestWindow: () => open,
     workArea: () => ({ x: 0, y: 0, width: 1, height: 1 }),
-    openTestWindow(_area, onClosed) {
+    openTestWindow(_area, { mayClose, onClosed }: TestWindowEvents) {
       if (world.windowFails) throw new Error("no window");
       open = true;
       happened.push("window");
-      world.closeWindow = () => {
+      world.loseWindow = () => {
         open = false;
         onClosed();
       };
+      world.closeWindow = () => {
+        const closes = mayClose();
+        if (closes) world.loseWindow();
+        return closes;
+      };
     },
-    destroyWindows() {},
+    closeTestWindow: () => void world.closeWindow(),
+    showWrite: note("progress"),
+    destroyWindows: note("destroy"),
     enterDesktop: note("desktop"),
     leaveDesktop: note("board"),
     onBoardsBack: note("list"),
@@ -48,21 +64,56 @@ test("the boards come back when the window fails", async () => {
   const { handover, happened, world } = prepare();
   world.windowFails = true;
   expect(await handover.openDeviceTestWindow()).toEqual({ ok: false, error: "no window" });
-  expect(happened).toEqual(["pause", "desktop", "list", "board"]);
+  expect(happened).toEqual(["pause", "desktop", "destroy", "list", "board"]);
 });
 
-test("closed during a write, the board returns at once, but its boards and the next opening wait", async () => {
+function startWrite(world: ReturnType<typeof prepare>["world"]) {
+  let end = (_isWell: boolean) => {};
+  world.write = new Promise((resolve) => {
+    end = resolve;
+  });
+  return (isWell: boolean) => {
+    world.write = null;
+    end(isWell);
+    return new Promise(setImmediate);
+  };
+}
+
+test("the test window stays until a write has ended, and longer if that has failed", async () => {
   const { handover, happened, world } = prepare();
   await handover.openDeviceTestWindow();
-  let endWrite = () => {};
-  world.write = new Promise((resolve) => {
-    endWrite = resolve;
-  });
-  world.closeWindow();
+  let endWrite = startWrite(world);
+  expect([world.closeWindow(), world.closeWindow()]).toEqual([false, false]);
+  await endWrite(false);
+  expect(happened.splice(0)).toEqual(["pause", "desktop", "window", "progress", "progress"]);
+
+  endWrite = startWrite(world);
+  expect(world.closeWindow()).toBe(false);
+  await endWrite(true);
+  expect(happened).toEqual(["progress", "list", "board"]);
+});
+
+test("after a crash during a write the board returns at once, but its boards and the next opening wait", async () => {
+  const { handover, happened, world } = prepare();
+  await handover.openDeviceTestWindow();
+  const endWrite = startWrite(world);
+  world.loseWindow();
   const opening = handover.openDeviceTestWindow();
   await new Promise(setImmediate);
   expect(happened.splice(0)).toEqual(["pause", "desktop", "window", "board"]);
-  endWrite();
+  await endWrite(true);
   await opening;
   expect(happened).toEqual(["list", "pause", "desktop", "window"]);
+});
+
+test("the quit waits for a write, with its progress on screen", async () => {
+  const { handover, happened, world } = prepare();
+  await handover.openDeviceTestWindow();
+  const endWrite = startWrite(world);
+  const quit = handover.shutdownVexilo();
+  await new Promise(setImmediate);
+  expect(happened.splice(0)).toEqual(["pause", "desktop", "window", "progress"]);
+  await endWrite(true);
+  await quit;
+  expect(happened).toEqual(["destroy", "list", "board"]);
 });

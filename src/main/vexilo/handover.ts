@@ -1,26 +1,34 @@
 import type { Rectangle } from "electron";
 import type { BoardRosterSnapshot } from "../../shared/boards.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { wait } from "../../shared/wait.ts";
 import type { Boards } from "../hid/boards.ts";
 import type { DeviceService } from "./deviceService.ts";
+import type { TestWindowEvents } from "./windows.ts";
 
 interface HandoverHost {
   boards: Pick<
     Boards,
     "pauseBoardsForDeviceTest" | "resumeBoardsAfterDeviceTest" | "boardsPausedForDeviceTest"
   >;
-  service: Pick<DeviceService, "shutdown" | "isFlashing">;
+  service: Pick<DeviceService, "shutdown" | "isUpdating" | "isFlashing" | "flashed">;
   quitting(): boolean;
   /** False while there is no test window. */
   focusTestWindow(): boolean;
   /** Where the board is, before that steps aside. */
   workArea(): Rectangle;
-  openTestWindow(workArea: Rectangle, onClosed: () => void): void;
+  openTestWindow(workArea: Rectangle, events: TestWindowEvents): void;
+  closeTestWindow(): void;
+  /** Brings the test window with the progress of an update to the front. */
+  showWrite(): void;
   destroyWindows(): void;
   enterDesktop(): void;
   leaveDesktop(): void;
   onBoardsBack(snapshot: BoardRosterSnapshot): void;
 }
+
+/** For the failure of a write that held up the quit. Whoever plugs the frame in again meanwhile has it written. */
+const readingMs = 5000;
 
 /** Frames and writing boards are the same devices: they belong either to the whiteboard or to the tool. */
 export function createHandover(host: HandoverHost) {
@@ -28,6 +36,7 @@ export function createHandover(host: HandoverHost) {
   /** Each handing over waits for the one before it. */
   const inTurn = createJobQueue();
   let onDesktop = false;
+  let closesAfterWrite = false;
 
   function moveBoard(toDesktop: boolean): void {
     if (onDesktop === toDesktop) return;
@@ -42,8 +51,8 @@ export function createHandover(host: HandoverHost) {
   }
 
   async function releaseToBoard(): Promise<void> {
-    // The boards' commands must not get between the packets of a firmware, but the board needn't wait for those.
-    if (service.isFlashing()) moveBoard(false);
+    // A frame may be on its way back from its bootloader, for which the board needn't wait.
+    if (service.isUpdating()) moveBoard(false);
     await service.shutdown().catch((error) => console.warn("[vexilo-hid] shutdown failed:", error));
     try {
       if (boards.boardsPausedForDeviceTest() && !host.quitting()) {
@@ -55,6 +64,29 @@ export function createHandover(host: HandoverHost) {
     moveBoard(false);
   }
 
+  async function closeAfterWrite(): Promise<void> {
+    if (closesAfterWrite) return;
+    closesAfterWrite = true;
+    const isWell = await service.flashed();
+    closesAfterWrite = false;
+    if (isWell) host.closeTestWindow();
+  }
+
+  /** A frame that is left in the middle of a write has no firmware, so the window stays until that has ended. */
+  function mayClose(): boolean {
+    if (!service.isFlashing()) return true;
+    host.showWrite();
+    void closeAfterWrite();
+    return false;
+  }
+
+  async function letWriteEnd(): Promise<void> {
+    while (service.isFlashing()) {
+      host.showWrite();
+      if (!(await service.flashed())) await wait(readingMs);
+    }
+  }
+
   return {
     openDeviceTestWindow: () =>
       inTurn(async (): Promise<{ ok: true } | { ok: false; error: string }> => {
@@ -64,7 +96,7 @@ export function createHandover(host: HandoverHost) {
           if (host.quitting()) throw new Error("quitting");
           const workArea = host.workArea();
           moveBoard(true);
-          host.openTestWindow(workArea, () => void inTurn(releaseToBoard));
+          host.openTestWindow(workArea, { mayClose, onClosed: () => void inTurn(releaseToBoard) });
           return { ok: true };
         } catch (error) {
           host.destroyWindows();
@@ -75,7 +107,8 @@ export function createHandover(host: HandoverHost) {
 
     /** Done when the tool holds no frame any more. */
     shutdownVexilo: (): Promise<void> =>
-      inTurn(() => {
+      inTurn(async () => {
+        await letWriteEnd();
         host.destroyWindows();
         return releaseToBoard();
       }),

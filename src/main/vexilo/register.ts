@@ -27,6 +27,8 @@ export function registerVexilo({ edition, board, boards, quitting, add, tell }: 
     focusTestWindow: windows.focusTestWindow,
     workArea: () => displayOf(board.loadedWindow()).workArea,
     openTestWindow: windows.openTestWindow,
+    showWrite: windows.showWrite,
+    closeTestWindow: windows.closeTestWindow,
     destroyWindows: windows.destroyAll,
     enterDesktop: board.showDesktop,
     leaveDesktop: board.requestLeaveDesktop,

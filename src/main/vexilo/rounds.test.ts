@@ -82,6 +82,7 @@ async function play(seed: number): Promise<string[]> {
   /** It is being updated, and meant again for as long as nothing else is selected. */
   let away: { frame: SimulatedFrame; path: string; since: number; hasCome: boolean } | null = null;
   for (const frame of frames) {
+    let wasSilent = false;
     frame.manner = (command) => {
       if (isReset(command)) {
         away = { frame, path: frame.traits.path, since: performance.now(), hasCome: false };
@@ -95,7 +96,9 @@ async function play(seed: number): Promise<string[]> {
         if (!isMeant) faults.push(sent);
         tell(sent);
       }
-      return below(50) === 0 ? "silent" : "answer";
+      // A command that is repeated gets through.
+      wasSilent = !wasSilent && below(50) === 0;
+      return wasSilent ? "silent" : "answer";
     };
   }
 
@@ -139,6 +142,8 @@ async function play(seed: number): Promise<string[]> {
     start() {
       // A frame that is being written stays the one that is meant.
       if (!service.isFlashing()) chosen.push(choose());
+      const frame = chosen.at(-1);
+      if (frame?.inBootloader) away = { frame, path: selected, since: 0, hasCome: true };
       tell(`this means ${nameOf(chosen.at(-1))}`);
       void service.firmStart("image.bin");
     },
@@ -155,6 +160,12 @@ async function play(seed: number): Promise<string[]> {
       if (frame?.inBootloader && !isLinux) await pass(9000);
       if (frame) plugIn(frame);
     },
+    /** As the computer's sleep does. */
+    loseLinks() {
+      for (const frame of frames) frame.failRead();
+    },
+    switchTouchOff: () => void service.columnSetTestTouchEn(false),
+    calibrate: () => void service.calibSet("sendCal4", { pts: [{ x: below(99), y: below(99) }] }),
     close,
   };
   const names = Object.keys(actions) as (keyof typeof actions)[];
@@ -173,6 +184,9 @@ async function play(seed: number): Promise<string[]> {
   for (const frame of frames) {
     if (frame.inBootloader && !warned.has(frame))
       faults.push(`${nameOf(frame)} was left in its bootloader without a word`);
+    const { state, calibration } = frame.model;
+    if (state.touchEn === 0) faults.push(`${nameOf(frame)} was left without touch`);
+    if (calibration.live.cal4[0]!.x < 99) faults.push(`${nameOf(frame)} was left with points of a trial`);
     if (frame.handles.size > 0) faults.push(`${nameOf(frame)} is held`);
   }
   return faults.length > 0 ? [`seed ${seed}`, ...story, ...faults] : [];

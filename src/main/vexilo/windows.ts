@@ -26,6 +26,11 @@ const calibLeaveMs = 250;
 
 const uiTestQuery = (): Query => (isCalibUiTestEnabled() ? { uiTest: "1" } : {});
 
+export interface TestWindowEvents {
+  mayClose(): boolean;
+  onClosed(): void;
+}
+
 export type ToolWindows = ReturnType<typeof createToolWindows>;
 
 /** The test window, and the draw and calibration windows, which exist only while it does. */
@@ -123,6 +128,14 @@ export function createToolWindows(edition: Edition) {
     uncover(calib, calibLeaveMs, () => setImmediate(destroy, calib));
   }
 
+  /** False when there is none. */
+  function focusTestWindow(): boolean {
+    const test = windowOf("test");
+    if (test?.isMinimized()) test.restore();
+    test?.focus();
+    return test !== null;
+  }
+
   return {
     ...placing,
     tellTest,
@@ -131,21 +144,26 @@ export function createToolWindows(edition: Edition) {
     closeCalibOverlayWindow,
     isToolWindow: (window: BrowserWindow) => [...open.values()].includes(window),
 
-    /** False when there is none. */
-    focusTestWindow(): boolean {
-      const test = windowOf("test");
-      if (test?.isMinimized()) test.restore();
-      test?.focus();
-      return test !== null;
+    focusTestWindow,
+
+    /** Why the window doesn't close. */
+    showWrite(): void {
+      focusTestWindow();
+      tellTest(vexiloChannels.firm.onCloseHeld);
     },
 
-    openTestWindow(workArea: Rectangle, onClosed: () => void): void {
+    closeTestWindow: () => windowOf("test")?.close(),
+
+    openTestWindow(workArea: Rectangle, { mayClose, onClosed }: TestWindowEvents): void {
       const window = create("test", { ...workArea, maximizable: false, fullscreenable: true }, uiTestQuery());
       window.once("ready-to-show", () => {
         window.setBounds(workArea);
         applyWindowIcon(window, edition);
         window.show();
         window.focus();
+      });
+      window.on("close", (event) => {
+        if (!mayClose()) event.preventDefault();
       });
       window.on("closed", () => {
         placing.forgetWindow();
@@ -159,7 +177,7 @@ export function createToolWindows(edition: Edition) {
       openCovering("draw", {})?.on("closed", () => tellTest(vexiloChannels.onDrawClosed));
     },
 
-    openCalibOverlayWindow({ mode, win10 }: CalibWindowOptions = {}): void {
+    openCalibOverlayWindow({ mode, win10 }: CalibWindowOptions = {}, onClosed: () => void): void {
       const window = openCovering("calib", {
         mode: mode || "2",
         ...(win10 && { win10: "1" }),
@@ -180,6 +198,7 @@ export function createToolWindows(edition: Edition) {
       window.on("closed", () => {
         const outcome = calibOutcome ?? { saved: false };
         calibOutcome = null;
+        onClosed();
         tellTest(vexiloChannels.onCalibClosed, outcome);
       });
     },

@@ -118,6 +118,8 @@ export const vexiloChannels = {
     start: request<[filePath: string], FirmwareStatus>("firm:start"),
     stop: request<[], FirmwareStatus>("firm:stop"),
     status: request<[], FirmwareStatus>("firm:status"),
+    /** The window was to close, and stays until the firmware is written. */
+    onCloseHeld: event<[]>("firm:close-held"),
   },
 
   analysis: {

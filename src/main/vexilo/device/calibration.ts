@@ -44,14 +44,25 @@ async function readPoints(link: CommandLink, mode: CalMode): Promise<CalPoint[] 
   return reply && pointsOf(reply, pointCount(mode));
 }
 
-function sendPoints(link: CommandLink, mode: CalMode, points?: readonly CalPoint[]): Promise<boolean> {
+async function sendPoints(
+  link: CommandLink,
+  mode: CalMode,
+  points?: readonly CalPoint[],
+  isTrial = true,
+): Promise<boolean> {
   const all = Array.from({ length: pointCount(mode) }, (_, index) => points?.[index]);
-  return isAnswered(link, command(0xa1, 0x01, { 3: mode, 6: pointBytes(all) }));
+  const sent = command(0xa1, 0x01, { 3: mode, 6: pointBytes(all) });
+  return (await link.transact(sent, undefined, { isTrial })) !== null;
 }
 
 /** Nothing is saved that the frame hasn't got. The 4-point data is saved under the 9-point mode's number. */
-const savePoints = async (link: CommandLink, mode: CalMode, points?: readonly CalPoint[]) =>
-  (await sendPoints(link, mode, points)) &&
+const savePoints = async (
+  link: CommandLink,
+  mode: CalMode,
+  points?: readonly CalPoint[],
+  isTrial?: boolean,
+) =>
+  (await sendPoints(link, mode, points, isTrial)) &&
   isAnswered(link, command(0xa1, 0x02, { 3: mode === TWO_POINTS ? 1 : 2 }));
 
 async function getCalibrateData2Raw(link: CommandLink): Promise<CalData2 | null> {
@@ -59,11 +70,20 @@ async function getCalibrateData2Raw(link: CommandLink): Promise<CalData2 | null>
   return corners && rectangleOf(corners);
 }
 
-const sendCalData2 = (link: CommandLink, data: Partial<CalData2>) =>
-  sendPoints(link, TWO_POINTS, cornersOf(data));
-const saveCalData2 = (link: CommandLink, data: Partial<CalData2>) =>
-  savePoints(link, TWO_POINTS, cornersOf(data));
+const sendCalData2 = (link: CommandLink, data: Partial<CalData2>, isTrial?: boolean) =>
+  sendPoints(link, TWO_POINTS, cornersOf(data), isTrial);
+const saveCalData2 = (link: CommandLink, data: Partial<CalData2>, isTrial?: boolean) =>
+  savePoints(link, TWO_POINTS, cornersOf(data), isTrial);
 const resetCalData = (link: CommandLink) => isAnswered(link, command(0xa1, 0x04));
+
+/** Resets the frame if the points of this command are still in force; false when it doesn't answer. */
+export async function takeBackPoints(link: CommandLink, sent: Buffer): Promise<boolean> {
+  const mode = sent.readUInt8(3);
+  const reply = await link.transact(command(0xa1, 0x03, { 3: mode }));
+  if (!reply) return false;
+  const end = 6 + 4 * pointCount(mode as CalMode);
+  return !reply.subarray(6, end).equals(sent.subarray(6, end)) || resetCalData(link);
+}
 
 const hex = (value: number) => (value >>> 0).toString(16).toUpperCase();
 const rectangleText = ({ leftX, leftY, rightX, rightY }: CalData2) =>
@@ -203,12 +223,13 @@ export const calibActions: Handlers<CalibActions> = {
       rightX: before.rightX + whole(dx2),
       rightY: before.rightY + whole(dy2),
     };
-    if (!(await sendCalData2(link, data))) return { ok: false };
+    // Unlike other points, nudged ones stay without being saved.
+    if (!(await sendCalData2(link, data, false))) return { ok: false };
     return { ok: true, reverse, ...data, hex: rectangleText(data) };
   },
   async trimSave(link) {
     const data = await getCalibrateData2Raw(link);
-    return { ok: data !== null && (await saveCalData2(link, data)) };
+    return { ok: data !== null && (await saveCalData2(link, data, false)) };
   },
   pressureGrid: async (link) => ({ ok: true, ...pressureGrid, cells: await getPressureGrid(link) }),
   pressureLive: (link) => getPressureValue(link, NO_CELL, NO_CELL),

@@ -8,7 +8,7 @@ import type {
   ListedDevice,
 } from "../../../shared/vexilo/device.ts";
 import { notConnected } from "./actions.ts";
-import { type HeldLink, holdLink } from "./heldLink.ts";
+import { type Debts, type HeldLink, holdLink } from "./heldLink.ts";
 import { getDeviceInfo } from "./information.ts";
 import type { CommandLink } from "./link.ts";
 import type { Frames } from "./listing.ts";
@@ -33,6 +33,8 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
   let selectedPath = "";
   let lastList: ListedDevice[] = [];
   let shutdowns = 0;
+  /** What frames are owed, also those whose link has failed: they may still be there, as after the computer's sleep. */
+  const owed = new Map<string, { path: string; debts: Debts }>();
 
   const connected = () => (held?.link.isOpen() ? held : null);
   const getState = (): DeviceState => ({
@@ -80,6 +82,21 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     return lastList;
   }
 
+  async function remember(link: HeldLink, { path, mcuId }: DeviceInfo): Promise<void> {
+    const frame = `${path} ${mcuId}`;
+    Object.assign(link.debts, owed.get(frame)?.debts);
+    owed.set(frame, { path, debts: link.debts });
+    await link.endCalibration();
+  }
+
+  async function payDebts(): Promise<void> {
+    for (const { path, debts } of [...owed.values()]) {
+      const isOwed = debts.switches.size > 0 || debts.points;
+      if (isOwed && (await open(path, undefined)).ok) await drop();
+    }
+    owed.clear();
+  }
+
   async function open(path: string, listed: ListedDevice | undefined): Promise<ConnectResult> {
     const opened = frames.createHidLink(path, { onGone: unplugged, onUnsolicited: events.onUnsolicited });
     const link = holdLink(opened);
@@ -89,6 +106,7 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
       if (await opened.open()) {
         failure = "info-failed";
         const info = await getDeviceInfo(link, listed);
+        await remember(link, info);
         // The last commands may go unanswered, also by a frame that is gone.
         if (!link.isOpen()) throw new Error("the link was closed");
         held = { link, info };
@@ -171,10 +189,14 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
       return info;
     },
 
+    /** However the window of a calibration was closed. */
+    endCalibration: (): Promise<void> => chain(() => connected()?.link.endCalibration()),
+
     /** Done when no frame is open any more, not even for a probe of a listing. */
     async shutdown(): Promise<void> {
       shutdowns += 1;
       await Promise.all([drop(), letGo(connecting), chain(() => {})]);
+      await payDebts();
     },
   };
 }

@@ -12,6 +12,8 @@ export interface TransactOptions {
   signal?: AbortSignal | undefined;
   /** Told when the command goes out, also before its resend. */
   onSend?(): void;
+  /** Its points hold until they are saved, and may not stay otherwise. */
+  isTrial?: boolean;
 }
 
 /** What commands need of a link. */

@@ -142,14 +142,18 @@ export const begun = ({ interfaces }: InBootloader): Erased => ({ at: "erased", 
 /** On its way from the bootloader to the application. */
 export interface Leaving extends Departure {
   from: readonly PluggedIn[];
+  hasAnswered: boolean;
 }
 
+/** `plugged` is what was there before it was told to go. */
 export const leaving = (
   { interfaces }: InBootloader,
   plugged: readonly PluggedIn[],
+  hasAnswered: boolean,
   now: number,
 ): Leaving => ({
   from: interfaces,
+  hasAnswered,
   socket: interfaces[0]?.socket ?? null,
   others: applicationsOf(plugged),
   since: now,
@@ -160,9 +164,9 @@ export function whereabouts(
   frame: Leaving,
   plugged: readonly PluggedIn[],
   now: number,
-): "away" | "back" | "stayed" {
+): "away" | "back" | "lost" {
   if (comeback(frame, applicationsOf(plugged)).length > 0) return "back";
   if (!isOverdue(frame, now)) return "away";
   const stays = bootloadersOf(plugged).some((each) => frame.from.some((known) => isSamePlace(known, each)));
-  return stays ? "stayed" : "back";
+  return frame.hasAnswered && !stays ? "back" : "lost";
 }

@@ -208,6 +208,17 @@ test("a selected frame that doesn't answer leaves the others alone, and so does 
   expect(other.commands).toEqual([]);
 });
 
+test("a start before the newly selected frame is connected isn't for the one before", async () => {
+  const other = new SimulatedFrame({ path: "other" });
+  const { frame, service, path, end } = await prepare({}, soundFile, other);
+  await service.connect(frame.traits.path);
+  const connecting = service.connect(other.traits.path);
+  await service.firmStart(path);
+  expect(await end()).toMatchObject(unreachable);
+  await connecting;
+  expect([sent(frame, "fda800"), sent(other, "fda800")]).toEqual([[], []]);
+});
+
 test("a frame with a refused image is meant again, and goes back to its application with the tool", async () => {
   const other = new SimulatedFrame({ path: "other" });
   const { frame, service, path, end } = await prepare({}, changed(1000), other);

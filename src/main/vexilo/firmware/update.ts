@@ -154,19 +154,20 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     return null;
   }
 
-  /** Starts the frame's application; false when the frame stays in its bootloader. */
+  /** Starts the frame's application, and tells whether that came. */
   async function startApplication(
     target: InBootloader,
     client: TactraBL,
     link: DeviceLink,
   ): Promise<boolean> {
-    const frame = leaving(target, (await frames.listPluggedIn()) ?? [], performance.now());
+    const before = (await frames.listPluggedIn()) ?? [];
     let told = await client.jumpToApp();
     if (told === RESULT.NO_LINK) return false;
     for (let resend = 0; resend < jumpResends && told === RESULT.UNANSWERED; resend++) {
       told = await client.jumpToApp();
     }
     await link.close();
+    const frame = leaving(target, before, told === RESULT.OK, performance.now());
     for (;;) {
       const where = whereabouts(frame, (await frames.listPluggedIn()) ?? [], performance.now());
       if (where !== "away") return where === "back";
@@ -309,6 +310,15 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
   return {
     getFirmwareStatus,
     isFlashing,
+
+    /** Done when nothing is written any more; tells whether the frame has its firmware. */
+    async flashed(): Promise<boolean> {
+      while (isFlashing()) await wait(detectMs);
+      return shown?.status.phase === PHASE.DONE;
+    },
+
+    /** A frame may still be on its way between bootloader and application. */
+    isUpdating: (): boolean => underWay.size > 0,
 
     async firmStart(path: string): Promise<FirmwareStatus> {
       if (isFlashing()) return getFirmwareStatus();

@@ -87,6 +87,8 @@ export function createPointScreen(method: PointMethod, finish: Finish, ...extras
   let step = 0;
   /** Set while there is a result that is not stored. */
   let store: Awaited<ReturnType<PointMethod["compute"]>> | null = null;
+  /** Points that are taken through an older calibration give a wrong one. */
+  let hasDefaults = false;
   let isOver = false;
   let turn = Promise.resolve();
 
@@ -107,12 +109,15 @@ export function createPointScreen(method: PointMethod, finish: Finish, ...extras
     finish(saved);
   }
 
+  async function giveDefaults(): Promise<void> {
+    hasDefaults = await obeyed(await method.sendDefaults());
+  }
+
   async function start(again: boolean): Promise<void> {
     store = null;
     hold.release();
     await method.prepare(again);
-    // Points that are taken through an older calibration give a wrong one.
-    await obeyed(await method.sendDefaults());
+    await giveDefaults();
     goTo(0);
   }
 
@@ -130,10 +135,11 @@ export function createPointScreen(method: PointMethod, finish: Finish, ...extras
     const reply = save && (await store?.());
     if (reply && (await obeyed(reply))) end(reply.ok);
     // The result is in force by now, and further points must not be taken through it.
-    else if (!isOver && !method.isRaw) await obeyed(await method.sendDefaults());
+    else if (!isOver && !method.isRaw) await giveDefaults();
   }
 
   async function takePoint(at: StagePoint): Promise<void> {
+    if (!hasDefaults) return giveDefaults();
     const size = stage.size();
     if (!(await method.take(step, at, size))) return;
     if (step + 1 < method.targets(size).length) return goTo(step + 1);

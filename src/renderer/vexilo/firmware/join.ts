@@ -98,6 +98,7 @@ export function joinFirmware(): AdvancedPage {
     showAdv("firmware");
     return action();
   };
+  firm?.onCloseHeld(onThisPage(paint));
 
   const root = element(
     "div",
