@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { framesOf, report, startService } from "../../../test/boards/frameService.ts";
 import { seededNumbers } from "../../../test/support/seeded.ts";
+import { formatHotKeyIni } from "./device/hotkeyIni.ts";
 import type { DeviceService } from "./deviceService.ts";
 import { createFrameModel } from "./simulator/model.ts";
 
@@ -336,7 +337,10 @@ test("no reply, however wild, and no missing payload makes a request fail", asyn
     reply.set([0xaa, 0x55], [4, 5, 7, 56, 57][random() % 5]);
     return reply;
   };
-  writeFileSync(file("keys.ini"), "[KEYNO]");
+  writeFileSync(
+    file("keys.ini"),
+    formatHotKeyIni({ counts: { left: 1, right: 2, down: 3, up: 4 }, keys: [] }),
+  );
   const asks: Ask[] = [
     ...requests.map(([, ask]) => ask),
     ...["touchWidth", "vidPid", "internetBoard"].map((action) => setup(action, null)),

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { framesOf, report, startService } from "../../../test/boards/frameService.ts";
 import { SimulatedFrame } from "../../../test/boards/simulatedFrame.ts";
+import { emptyHotKey, formatHotKeyIni } from "./device/hotkeyIni.ts";
 
 const until = (condition: () => unknown) => vi.waitUntil(condition, { interval: 1, timeout: 10_000 });
 
@@ -73,6 +74,34 @@ describe("the connection", () => {
     expect(frame.model.state.touchEn).toBe(1);
   });
 
+  test.each(["the tool closes", "the frame is connected again"])(
+    "remembers what a frame is owed after its link has failed, until %s",
+    async (end) => {
+      const { frame, service } = await connected();
+      await service.columnSetTestTouchEn(false);
+      await service.calibSet("sendCal4", { pts: [{ x: 1, y: 1 }] });
+      frame.failRead();
+      if (end !== "the tool closes") expect(await service.redetect()).toMatchObject({ ok: true });
+      await service.shutdown();
+      const { state, calibration } = frame.model;
+      expect([state.touchEn, calibration.live.cal4[0]?.x, frame.handles.size]).toEqual([1, 128, 0]);
+    },
+  );
+
+  test.each([
+    ["goes back from points that were tried", "sendCal2", { leftX: 7 }, "", 512],
+    ["goes back from points that it didn't save", "saveCal2", { leftX: 7 }, "a102", 512],
+    ["keeps saved points", "saveCal2", { leftX: 7 }, "", 7],
+    ["keeps nudged points", "trimAdjust", { dx1: 7 }, "", 519],
+  ])("has a frame that %s when its calibration is closed from outside", async (...row) => {
+    const [, action, payload, silent, leftX] = row;
+    const { frame, service } = await connected();
+    frame.manner = (command) => (command.toString("hex", 1, 3) === silent ? "silent" : "answer");
+    await service.calibSet(action, payload);
+    await service.endCalibration();
+    expect(frame.model.calibration.live.cal2.leftX).toBe(leftX);
+  });
+
   test.each([[[true]], [[true, false]]])("ends a calibration of the keys once, after %j", async (values) => {
     const { frame, service } = await connected();
     for (const value of values) await service.hotkeySet("setCal", { value });
@@ -114,17 +143,43 @@ describe("hotkey files", () => {
     expect(await service.hotkeySet("import", { path })).toEqual(exported);
   });
 
-  test("of other programs change nothing, and an import that was not answered says so", async () => {
+  const keys = Array.from({ length: 50 }, emptyHotKey);
+  const whole = formatHotKeyIni({ counts, keys });
+
+  test.each([
+    ["of another program", "[LOCK]\nLOCK=1\n[no.03]\nEnable=1\n"],
+    ["with nothing but counts", whole.slice(0, whole.indexOf("[NO.00]"))],
+    ["with nothing but keys", whole.slice(whole.indexOf("[NO.00]"))],
+    ["that ends early", whole.slice(0, whole.indexOf("Key1_code", whole.indexOf("[NO.49]")))],
+    ["with a count below 0", whole.replace("LeftNo=5", "LeftNo=-3")],
+    ["with a count above 50", whole.replace("LeftNo=5", "LeftNo=120")],
+  ])("%s change nothing", async (_name, text) => {
     const { frame, service, file } = await connected();
-    const path = file("desktop.ini");
-    writeFileSync(path, "[LOCK]\nLOCK=1\n[no.03]\nEnable=1\n");
+    const path = file("keys.ini");
+    writeFileSync(path, text);
     expect(await service.hotkeySet("import", { path })).toEqual({ ok: false, error: "bad-file" });
     const isRead = ([, , sub, , , way]: Buffer) => sub === 0x01 || (sub === 0x0b && way === 0);
     expect(frame.commands.every(isRead)).toBe(true);
+  });
 
-    writeFileSync(path, "[NO.03]\nEnable=1\n");
+  test("that didn't all arrive are not reported as imported", async () => {
+    const { frame, service, file } = await connected();
+    const path = file("keys.ini");
+    writeFileSync(path, whole);
     frame.manner = ([, , sub, , , , key]) => (sub === 0x00 && key === 3 ? "silent" : "answer");
     expect(await service.hotkeySet("import", { path })).toMatchObject({ ok: false });
+  });
+
+  test.each([
+    ["get", undefined, 3 + 1],
+    ["export", { path: "nowhere" }, 3],
+    ["setActions", { actionIds: Array(50).fill(1) }, 3 + 1],
+  ])("and keys hold up a silent frame only briefly: %s", async (action, payload, asked) => {
+    const { frame, service } = await connected();
+    frame.manner = () => "silent";
+    await (action === "get" ? service.hotkeyGet() : service.hotkeySet(action, payload));
+    // Each was sent twice.
+    expect(frame.commands).toHaveLength(2 * asked);
   });
 
   test("are not replaced by the zeros of a frame that went away", async () => {

@@ -74,19 +74,31 @@ function parseIni(text: string): Map<string, Map<string, string>> {
   return sections;
 }
 
-/** Null for some other program's file, which would read as fifty empty keys. */
+/** Frames without actions were exported without their ids. */
+const neededValues = keyValues(emptyHotKey()).flatMap(([name]) => (name === "ActionId" ? [] : name));
+
+/** Null unless the file is whole: what it lacks would read as empty keys, and wipe those of the frame. */
 export function parseHotKeyIni(text: string): HotKeyIni | null {
   const sections = parseIni(text);
-  if (!["KEYNO", ...keySections].some((name) => sections.has(name))) return null;
   const numbersOf =
     (name: string) =>
     (key: string, absent = 0) => {
       const value = Number.parseInt(sections.get(name)?.get(key) ?? "", 10);
       return Number.isNaN(value) ? absent : value;
     };
-  const count = numbersOf("KEYNO");
+  const count = (name: string) => numbersOf("KEYNO")(name, -1);
+  const counts = {
+    left: count("LeftNo"),
+    right: count("RightNo"),
+    up: count("UpNo"),
+    down: count("DownNo"),
+  };
+  const isWhole =
+    Object.values(counts).every((keys) => keys >= 0 && keys <= HOT_KEY_NO) &&
+    keySections.every((name) => neededValues.every((value) => sections.get(name)?.has(value)));
+  if (!isWhole) return null;
   return {
-    counts: { left: count("LeftNo"), right: count("RightNo"), up: count("UpNo"), down: count("DownNo") },
+    counts,
     keys: keySections.map(numbersOf).map((value) => ({
       key: {
         enable: value("Enable"),

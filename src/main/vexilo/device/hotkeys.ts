@@ -23,6 +23,8 @@ import { type CommandLink, isAnswered } from "./link.ts";
 
 /** For each of the two sides of a frame that tells nothing about its keys. */
 const usualCount = 17;
+/** After so many in a row the frame is silent, and waiting for the rest would hold up all other requests. */
+const mostSilences = 3;
 
 interface HotKeyInfo extends HotKey {
   actionIdSupported: boolean;
@@ -95,8 +97,9 @@ const setHotKeyLock = (link: CommandLink, on: boolean) => isAnswered(link, comma
 /** Null stands for a key that wasn't answered. The keys in use come first, so a page needs no more than those. */
 async function readKeys(link: CommandLink, which: "all" | "in use"): Promise<(HotKeyInfo | null)[]> {
   const keys: (HotKeyInfo | null)[] = [];
-  while (keys.length < HOT_KEY_NO) {
+  for (let silences = 0; keys.length < HOT_KEY_NO && silences < mostSilences; ) {
     const info = await getHotKeyInfo(link, keys.length);
+    silences = info ? 0 : silences + 1;
     keys.push(info);
     if (which === "in use" && info && !info.key.enable) break;
   }
@@ -134,7 +137,13 @@ export async function getHotKeyPage(link: CommandLink, firmwareNum: number) {
 /** One unanswered write doesn't hold back the others; the keys are switched on after them in any case. */
 async function writeKeys(link: CommandLink, writes: (() => Promise<boolean>)[]): Promise<boolean> {
   let ok = true;
-  for (const write of writes) ok = (await write()) && ok;
+  let silences = 0;
+  for (const write of writes) {
+    if (silences === mostSilences) break;
+    const isAnswered = await write();
+    silences = isAnswered ? 0 : silences + 1;
+    ok &&= isAnswered;
+  }
   return (await setHotKeyEnable(link, true)) && ok;
 }
 
@@ -179,7 +188,7 @@ export const hotkeyActions: Handlers<HotkeyActions> = {
     const read = await readKeys(link, "all");
     // Zeros must not take the place of a good file.
     if (!link.isOpen()) return notConnected;
-    if (!read.some(Boolean)) return { ok: false };
+    if (read.length < HOT_KEY_NO) return { ok: false };
     const keys = read.map((key) => key ?? emptyHotKey());
     await replaceFile(path, formatHotKeyIni({ counts: countsOf(counts), keys }));
     return { ok: true };
