@@ -8,6 +8,7 @@ import { exists, soon } from "./folders.ts";
 import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 import { createStretches } from "./stretches.ts";
+import { readWhenFree } from "./whenFree.ts";
 
 export interface FileDialogs {
   /** The chosen path; null when the dialog was cancelled. */
@@ -105,7 +106,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
       if (!path) return null;
       await rememberDirectory(path);
-      if (isPdfFile(path)) return { path, kind: "pdf", data: await readFile(path) };
+      if (isPdfFile(path)) return { path, kind: "pdf", data: await readWhenFree(() => readFile(path)) };
       await opened.open(path);
       return { path, kind: "board" };
     },
