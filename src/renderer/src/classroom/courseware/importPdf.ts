@@ -5,7 +5,7 @@ import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { notify } from "../../ui/notice.ts";
 import { ask, withAiAside } from "../../ui/prompt.ts";
 import { openCoursewareProgress } from "./progress.ts";
-import { addSlides, type ImportHost, type ImportPlan, roomFor, type Slides } from "./slideImport.ts";
+import { addSlides, type ImportHost, type ImportPlan, roomFor } from "./slideImport.ts";
 
 export interface CoursewareHost extends Omit<ImportHost, "report" | "cancelled"> {
   /** Its layout size is the board area. */
@@ -54,25 +54,23 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
 /** The work behind the progress dialog; answers what is to be told once that has closed. */
 async function importSlides(host: CoursewareHost, data: Uint8Array, plan: ImportPlan) {
   const { report, cancelled, close } = openCoursewareProgress();
-  let slides: Slides | undefined;
+  const opening = import("./pdfPages.ts").then(({ openPdf }) => openPdf(data));
   try {
-    const { openPdf } = await import("./pdfPages.ts");
-    slides = await openPdf(data);
+    const added = await addSlides({ ...host, report, cancelled }, opening, plan);
     if (cancelled()) return undefined;
-    if (slides.count < 1) return () => warn("message.courseware_empty");
-    const added = await addSlides({ ...host, report, cancelled }, slides, plan);
-    if (cancelled()) return undefined;
+    const { count } = await opening;
+    if (count < 1) return () => warn("message.courseware_empty");
     if (plan.replace && added > 0) host.replaced();
     host.clearZoom();
     host.documentChanged();
-    if (added === slides.count) return undefined;
+    if (added === count) return undefined;
     return () => notify("message.courseware_truncated", { args: [maxPages, added] });
   } catch (error) {
     console.warn("[courseware]", error);
     return cancelled() ? undefined : () => warn("message.courseware_import_fail");
   } finally {
     close();
-    void slides?.close();
+    opening.then((slides) => slides.close()).catch(() => {});
   }
 }
 

@@ -61,7 +61,7 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       report() {},
       cancelled: () => reached === story.cancelAt,
     },
-    { count: slides, render, close: async () => {} },
+    Promise.resolve({ count: slides, render, close: async () => {} }),
     { replace, keepWritingPage, size: { width: 800, height: 600 }, boardColor: "#000000" },
   ).catch(() => "failed");
   return { doc, history, added };

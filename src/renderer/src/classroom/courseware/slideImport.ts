@@ -41,13 +41,16 @@ export function roomFor({ pages }: BoardDocument, { replace, keepWritingPage }: 
  * Adds the slides one by one, each shown as it arrives, and answers how many. None stays after a cancel or a failure.
  * The writing boards work on meanwhile and may insert pages, so pages are told apart by identity, never by number.
  */
-export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPlan): Promise<number> {
+export async function addSlides(
+  host: ImportHost,
+  opening: Promise<Slides>,
+  plan: ImportPlan,
+): Promise<number> {
   const { doc, history } = host;
   const before = new Set(doc.pages);
   const inView = currentPage(doc);
-  const total = Math.min(slides.count, roomFor(doc, plan));
   const added: BoardPage[] = [];
-  /** There from the start, so that nothing new is written on pages that are to go. */
+  /** There before the file is open, so that nothing new is written on pages that are to go. */
   const writingPage = plan.keepWritingPage ? createPage() : undefined;
 
   const isFull = () => doc.pages.filter((page) => !plan.replace || !before.has(page)).length >= maxPages;
@@ -88,6 +91,8 @@ export async function addSlides(host: ImportHost, slides: Slides, plan: ImportPl
       doc.pages.unshift(writingPage);
       doc.pageIndex++;
     }
+    const slides = await opening;
+    const total = Math.min(slides.count, roomFor(doc, plan));
     while (added.length < total && !isFull() && !host.cancelled()) {
       host.report(added.length + 1, total);
       const backgroundImage = await slides.render(added.length + 1, plan.size, plan.boardColor);
