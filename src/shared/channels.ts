@@ -17,7 +17,7 @@ import type {
 import type { BoardFrame, BoardRosterSnapshot, BoardShortcut, EraserHull } from "./boards.ts";
 import { event, message, type Operation, request } from "./channelKinds.ts";
 import type { AppConfig, ShareMode } from "./config.ts";
-import type { OpenedFile, SaveTarget } from "./files.ts";
+import type { OpenedFile, SaveTarget, TextPart } from "./files.ts";
 import type {
   LinkFailure,
   LinkResult,
@@ -35,8 +35,8 @@ export const channels = {
   onExitRequested: event<[]>("app:exit-requested"),
   /** The page could not save its work and asks the person: the program waits for as long as that takes. */
   holdExit: message<[asking: boolean]>("app:hold-exit"),
-  /** Hands over a part of the board's text, small enough to go between two frames. */
-  boardPart: request<[key: string, text: string], void>("board:part"),
+  /** Hands over parts of the board's text, few enough to go between two frames. */
+  boardParts: request<[parts: readonly TextPart[]], void>("board:parts"),
   /** Stores the text that these parts make up, each as it was handed over last. */
   sessionSave: request<[currentIndex: number, keys: readonly string[]], void>("session:save"),
   /** Answers at once, also for a session that takes a while to load. */

@@ -57,6 +57,23 @@ describe("prompts", () => {
     expect(await noted("answers")).toBe(`${answer} ${answer} `);
   });
 
+  it("stays on the screen during the work that its answer begins, and takes no other one", async () => {
+    const seen = await source.page.evaluate(async () => {
+      const { present } =
+        await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+      const choices = ["yes", "no"].map((id) => ({ id, label: id }));
+      let end = () => {};
+      const during = () => new Promise<void>((resolve) => (end = resolve));
+      const answer = present({ title: "T", body: "B", choices, during });
+      for (const button of document.querySelectorAll("button")) button.click();
+      window.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
+      const stays = document.getElementById("prompt-backdrop") !== null;
+      end();
+      return [stays, await answer, document.getElementById("prompt-backdrop")];
+    });
+    expect(seen).toEqual([true, "yes", null]);
+  });
+
   it("answers the later of two prompts first, and each only once", async () => {
     await prompt(["first"]);
     await prompt(["second"], false);

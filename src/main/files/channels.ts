@@ -17,7 +17,7 @@ export function registerFiles({ edition, config: { shareDirectory, nearDirectory
   const dialogs = createSystemDialogs((open) => tell("onDialog", open));
   const boards = createBoardFiles({ dialogs, shareDirectory, nearDirectory });
   const parts = createTextParts();
-  answer(channels.boardPart, parts.set);
+  answer(channels.boardParts, parts.add);
   answerWindow(channels.pickSave, boards.pickSave);
   answer(channels.writeSave, boards.writeSave);
   answer(channels.writeParts, (path, keys) => boards.writeSave(path, indentJson(parts.take(keys))));

@@ -27,11 +27,11 @@ test("a snapshot keeps the page and the board's text only", async () => {
     [-3, 0],
     [Number.NaN, 0],
   ] as const) {
-    parts.set("all", "{}");
+    parts.add([["all", "{}"]]);
     await store.saveParts(currentIndex, ["all"]);
     expect(await readFile(path, "utf8")).toBe(`{"currentIndex":${kept},"json":"{}"}`);
   }
-  parts.set("empty", "");
+  parts.add([["empty", ""]]);
   await store.saveParts(1, ["empty"]);
   expect(await readFile(path, "utf8")).toBe('{"currentIndex":0,"json":"{}"}');
   expect(await store.load()).toBe(true);
@@ -44,15 +44,13 @@ test("a snapshot keeps the page and the board's text only", async () => {
 test("a snapshot is put together from parts, of which later ones replace earlier ones", async () => {
   const parts = createTextParts();
   const store = createSnapshotStore(path, parts);
-  for (const [key, text] of [
+  parts.add([
     ["start", '{"a'],
     ["end", '": "中\\n😀"}'],
     ["gone", "of a longer text"],
     ["middle", '"'],
     ["middle", "b"],
-  ] as const) {
-    parts.set(key, text);
-  }
+  ]);
   await store.saveParts(3, ["start", "middle", "end"]);
   expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
   await expect(store.saveParts(3, ["start", "gone"])).rejects.toThrow("part");

@@ -1,7 +1,8 @@
+import type { TextPart } from "../../shared/files.ts";
+
 /** The parts of the board's text that the page has handed over. */
 export interface TextParts {
-  /** A later part with the same key replaces it. */
-  set(key: string, text: string): void;
+  add(more: readonly TextPart[]): void;
   /**
    * As they are now; the others are forgotten. Fails when one is missing: half a text would take the place of a whole
    * one.
@@ -12,8 +13,8 @@ export interface TextParts {
 export function createTextParts(): TextParts {
   let parts = new Map<string, string>();
   return {
-    set(key, text) {
-      parts.set(key, text);
+    add(more) {
+      for (const [key, text] of more) parts.set(key, text);
     },
     take(keys) {
       const texts = keys.map((key) => {

@@ -1,8 +1,14 @@
 import { text } from "../language.ts";
 import { ask } from "../ui/prompt.ts";
 
-/** Whether the user wants the last session's pages back. Each edition has its own words for the answers. */
-export async function askToRestore(words: "common" | "meeting.session"): Promise<boolean> {
+/**
+ * Whether the user wants the last session's pages back. Each edition has its own words for the answers. The question
+ * stays while `load` runs: an empty board would look as if the work were lost.
+ */
+export async function askToRestore(
+  words: "common" | "meeting.session",
+  load?: () => Promise<unknown>,
+): Promise<boolean> {
   const answer = await ask({
     title: text("meeting.session.load_title"),
     body: text("meeting.session.load_prompt"),
@@ -14,6 +20,7 @@ export async function askToRestore(words: "common" | "meeting.session"): Promise
     focus: "yes",
     // A hand that rests on the board must not throw yesterday's work away.
     outside: false,
+    during: (id) => (id === "yes" ? load?.() : undefined),
   });
   return answer === "yes";
 }

@@ -1,4 +1,5 @@
 import type { BoardApi } from "../../../shared/channels.ts";
+import type { TextPart } from "../../../shared/files.ts";
 import { createJobQueue } from "../../../shared/jobQueue.ts";
 import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument } from "../document/document.ts";
@@ -27,7 +28,10 @@ export type Handover = <Result>(
   stop?: () => boolean,
 ) => Promise<Result | undefined>;
 
-export function createHandover(api: Pick<BoardApi, "boardPart">): Handover {
+/** For so long the page makes parts before it lets others work, in ms. */
+const sliceMs = 8;
+
+export function createHandover(api: Pick<BoardApi, "boardParts">): Handover {
   const inTurn = createJobQueue();
   /** What the parts are made of that the host has. */
   const handedOver = new Map<string, readonly unknown[]>();
@@ -38,13 +42,19 @@ export function createHandover(api: Pick<BoardApi, "boardPart">): Handover {
       // All at once, since people write on meanwhile.
       const { pageIndex } = work;
       const parts = [...fileParts(work, width, height)];
-      for (const { key, of, text } of parts) {
-        if (sameValue(handedOver.get(key), of)) continue;
+      const changed = parts.filter(({ key, of }) => !sameValue(handedOver.get(key), of));
+      while (changed.length > 0) {
         if (stop()) return undefined;
+        const texts: TextPart[] = [];
+        for (const end = performance.now() + sliceMs; texts.length < changed.length; ) {
+          const { key, text } = changed[texts.length]!;
+          handedOver.delete(key);
+          texts.push([key, text()]);
+          if (performance.now() >= end) break;
+        }
         version++;
-        handedOver.delete(key);
-        await api.boardPart(key, text());
-        handedOver.set(key, of);
+        await api.boardParts(texts);
+        for (const { key, of } of changed.splice(0, texts.length)) handedOver.set(key, of);
       }
       if (stop()) return undefined;
       const keys = new Set(parts.map(({ key }) => key));

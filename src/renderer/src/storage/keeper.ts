@@ -16,7 +16,7 @@ import { readSession } from "./stretches.ts";
 export interface KeeperHost {
   api: Pick<
     BoardApi,
-    | "boardPart"
+    | "boardParts"
     | "sessionSave"
     | "sessionExists"
     | "sessionLoad"

@@ -4,7 +4,10 @@ import { createBoardReader } from "./boardFile/index.ts";
 
 async function* textOf(next: NextStretch): AsyncGenerator<string> {
   const decoder = new TextDecoder();
-  for (let bytes = await next(); bytes.length > 0; bytes = await next()) {
+  let coming = next();
+  for (let bytes = await coming; bytes.length > 0; bytes = await coming) {
+    // The host fetches the next one while this one is read.
+    coming = next();
     yield decoder.decode(bytes, { stream: true });
   }
   yield decoder.decode();

@@ -24,6 +24,8 @@ interface PromptOptions {
   outside?: boolean;
   /** Id of the button that has the focus at first, else the first button. */
   focus?: string;
+  /** The work that an answer begins: the question stays on the screen until it has settled. */
+  during?(id: string): Promise<unknown> | undefined;
   /** Gets the way to answer from elsewhere, for example by a touch on a board. */
   bind?(finish: (id: string) => void): void;
 }
@@ -75,8 +77,19 @@ export function present(options: PromptOptions): Promise<string> {
   first?.classList.add("primary");
 
   return new Promise((resolve) => {
+    let answered = false;
     function finish(id: string): void {
-      if (!backdrop.isConnected) return;
+      if (answered) return;
+      answered = true;
+      const work = options.during?.(id);
+      if (!work) {
+        close(id);
+        return;
+      }
+      for (const button of buttons) button.disabled = true;
+      work.catch(() => {}).then(() => close(id));
+    }
+    function close(id: string): void {
       releaseEscape();
       releaseFocus();
       backdrop.remove();

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import type { NextStretch, SaveTarget } from "../../../../shared/files.ts";
+import type { NextStretch, SaveTarget, TextPart } from "../../../../shared/files.ts";
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
 import { text } from "../../language.ts";
@@ -41,7 +41,7 @@ const api = {
   writeParts: vi.fn<(path: string, keys: readonly string[]) => Promise<void>>(),
   openBoard: vi.fn(),
   openedNext: vi.fn<NextStretch>(),
-  boardPart: vi.fn<(key: string, text: string) => Promise<void>>(),
+  boardParts: vi.fn<(more: readonly TextPart[]) => Promise<void>>(),
   sessionSave: vi.fn<(currentIndex: number, keys: readonly string[]) => Promise<void>>(),
   sessionExists: async () => stored !== null,
   sessionLoad: vi.fn<() => Promise<boolean>>(),
@@ -118,8 +118,8 @@ beforeEach(() => {
   api.cancelSave.mockResolvedValue();
   api.sessionLoad.mockImplementation(loadSession);
   parts.clear();
-  api.boardPart.mockImplementation(async (key, text) => {
-    parts.set(key, text);
+  api.boardParts.mockImplementation(async (more) => {
+    for (const [key, text] of more) parts.set(key, text);
   });
   api.sessionSave.mockImplementation(async (currentIndex, keys) => {
     stored = { currentIndex, json: keys.map((key) => parts.get(key)).join("") };
@@ -172,11 +172,11 @@ it("loses no more than half a minute when the program dies", async () => {
   await offer();
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
-  api.boardPart.mockClear();
+  api.boardParts.mockClear();
   doc.pages[0]!.strokes.push(...Array.from({ length: 50 }, () => strokeAt(11)));
   await vi.advanceTimersByTimeAsync(90_000);
   // Only what changed goes to the host, and only once: two parts of the first page.
-  expect(api.boardPart).toHaveBeenCalledTimes(2);
+  expect(api.boardParts.mock.calls.flat(2)).toHaveLength(2);
   expect(api.sessionSave).toHaveBeenCalledTimes(2);
   startPage();
   answer("yes");

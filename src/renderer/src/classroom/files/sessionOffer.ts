@@ -9,7 +9,7 @@ export async function offerSession(
   files: Pick<FileActions, "mayDropWork" | "show">,
 ): Promise<void> {
   if (!(await keeper.start())) return;
-  while (await askToRestore("common")) {
+  while (await askToRestore("common", keeper.loadLast)) {
     // Before the look at the board: a large session takes seconds, and people write meanwhile.
     const last = await keeper.loadLast().catch(() => "later" as const);
     if (last === null) return tellOpenFailed();
