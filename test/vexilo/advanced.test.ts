@@ -88,7 +88,7 @@ test("with the simulator: setup is kept, data is read and saved, and an image ru
   await expect
     .poll(() => reached(page))
     .toEqual([
-      "Detecting device  . . .  . . .",
+      "Detecting device  . . .",
       "The device is connected, BOOTLOAD version:0x1606-0001  . . .",
       "Firmware matched successfully  . . .",
       "Updating firmware to the device  . . .",

@@ -71,6 +71,31 @@ test("a long caption ends before the magnification", async () => {
   expect(new Set(corners).size).toBe(1);
 });
 
+test.each([
+  { lamps: 64, numbers: "10 20 30 40 50 60" },
+  { lamps: 320, numbers: "20 40 60 80 100 120 140 160 180 200 220 240 260 280 300 320" },
+])("of $lamps lamps so many are numbered as have room", async ({ lamps, numbers }) => {
+  const written = await source.page.evaluate(async (xLampNo) => {
+    type Chart = typeof import("../../src/renderer/vexilo/signal/chart.ts");
+    type State = typeof import("../../src/renderer/vexilo/core/columnState.ts");
+    const { drawHist } = await load<Chart>("/vexilo/signal/chart.ts");
+    const { createColumnState } = await load<State>("/vexilo/core/columnState.ts");
+    const canvas = document.body.appendChild(document.createElement("canvas"));
+    canvas.style.cssText = "width: 1201px; height: 657px";
+    const context = canvas.getContext("2d")!;
+    const texts: { text: string; x: number; end: number }[] = [];
+    context.fillText = (text, x) => texts.push({ text, x, end: x + context.measureText(text).width });
+    drawHist(canvas, { ...createColumnState(), running: true, zoomLayout: false, viewY: false, xLampNo });
+    const axis = texts.slice(texts.findIndex(({ text }) => text.startsWith("X")));
+    const numbers = axis.filter(({ text }) => /^\d+0$/.test(text)).slice(0, -3);
+    return {
+      text: numbers.map(({ text }) => text).join(" "),
+      meet: numbers.some(({ end }, i) => end > (numbers[i + 1]?.x ?? Infinity)),
+    };
+  }, lamps);
+  expect(written).toEqual({ text: numbers, meet: false });
+});
+
 test.each<[string, Partial<ChartOptions>, string, string]>([
   ["two bands", {}, "XM1 XM2 YM1 YM2", "YM3"],
   ["two oblique bands", { direction: 2 }, "XB1 XB2 XB3 XB4 YB1 YB2 YB4", "YB3"],

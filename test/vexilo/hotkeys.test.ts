@@ -49,7 +49,7 @@ async function confirmConfig(page: Page): Promise<void> {
 }
 
 test("keys are set, kept, exported and imported, and the guide leads through them", async () => {
-  const { page, program } = await startTool({ language: "en" });
+  const { page, program, setLanguage } = await startTool({ language: "en" });
   const file = join(program.folders.home, "keys.ini");
   await page.click("[data-tab=hotkey]");
   await expect.poll(() => caps(page)).toBe(12);
@@ -63,6 +63,12 @@ test("keys are set, kept, exported and imported, and the guide leads through the
   await page.click("#hk-func");
   await slot(page, 2).click();
   await page.getByText("Red Pen").dblclick();
+  await slot(page, 2).click();
+  await setLanguage("de");
+  await expect.poll(() => page.textContent(".pick-list [aria-selected=true]")).toBe("5Roter Stift");
+  expect(await slot(page, 2).textContent()).toBe("01   Roter Stift");
+  await setLanguage("en");
+  await page.keyboard.press("Escape");
   await confirmConfig(page);
 
   // By keyboard alone the first empty box begins at the top of the list, and the next one near the key picked before.

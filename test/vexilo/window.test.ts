@@ -112,6 +112,7 @@ test("of two frames one is picked, and pulling it leaves a page that says so", a
   const { page, frames } = tool;
   const second = page.locator(".dlg-devices tbody tr").nth(1);
   expect(await second.locator("td").nth(1).textContent()).toBe("<b>Second");
+  expect(await page.locator("[aria-selected=true] td").first().textContent()).toBe("0");
   await page.keyboard.press("Escape");
   await second.dblclick();
   await expect

@@ -17,11 +17,11 @@ const sampleRows: Row[] = [
 ];
 
 function showPicker(rows: readonly Row[]): void {
-  let picked = -1;
+  let picked = 0;
 
   function confirm(): void {
     layer.close();
-    const path = (rows[picked] ?? rows[0])?.path;
+    const path = rows[picked]?.path;
     if (path) void connectByPath(path);
   }
 
@@ -47,6 +47,7 @@ function showPicker(rows: readonly Row[]): void {
     ],
   });
   layer.root.addEventListener("keydown", list.onKeyDown);
+  list.mark(picked);
   ok.focus({ focusVisible: false });
 }
 

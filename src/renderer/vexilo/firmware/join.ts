@@ -3,13 +3,12 @@ import { type FirmwareStatus, PHASE } from "../../../shared/vexilo/firmware.ts";
 import type { AdvancedPage } from "../advanced/join.ts";
 import { api } from "../core/api.ts";
 import { state } from "../core/state.ts";
-import { t } from "../core/texts.ts";
 import { showAdv, showTab } from "../shell/navigation.ts";
 import { button, label } from "../ui/controls.ts";
 import { element, place } from "../ui/dom.ts";
 import { createFollower } from "./follow.ts";
 import { createImageChoice } from "./imageChoice.ts";
-import { STEPS, type StepLines, stepLines } from "./steps.ts";
+import { lineText, STEPS, type StepLines, stepLines } from "./steps.ts";
 import "./firmware.css";
 
 function createProgress() {
@@ -58,7 +57,7 @@ export function joinFirmware(): AdvancedPage {
   function paint(): void {
     for (const { step, line } of steps) {
       const said = lines[step];
-      const text = said ? t(said.key, ...(said.args ?? [])) + (said.dots ?? "") : "";
+      const text = said ? lineText(said) : "";
       if (line.textContent !== text) line.textContent = text;
       line.classList.toggle("go", Boolean(said));
       line.classList.toggle("err", Boolean(said?.failed));

@@ -1,16 +1,22 @@
 // What the five lines of the firmware page say about an update.
 
 import { type FirmwareStatus, type MatchText, PHASE } from "../../../shared/vexilo/firmware.ts";
-import type { TextKey } from "../core/texts.ts";
+import { type TextKey, t } from "../core/texts.ts";
 
 export const STEPS = ["detect", "boot", "match", "send", "done"] as const;
 
 interface StepLine {
   key: TextKey;
   args?: string[];
-  /** Follows the text. */
-  dots?: string;
+  /** So many stand at the end of the text instead of its own. */
+  dots?: number;
   failed: boolean;
+}
+
+export function lineText({ key, args = [], dots }: StepLine): string {
+  const text = t(key, ...args);
+  if (dots === undefined) return text;
+  return text.replace(/[\s.…]+$/, "") + (dots > 0 ? ` ${" .".repeat(dots)}` : "");
 }
 
 /** A step that hasn't been reached is left out. */
@@ -28,8 +34,7 @@ const matchKeys: Record<MatchText, TextKey> = {
 function detectLine({ detectText, detectErr }: FirmwareStatus): StepLine {
   if (detectText === "file_missing") return { key: "vexilo.firm.file_missing", failed: true };
   const found = detectText === "detect_done";
-  const count = found ? 3 : Number(detectText.at(-1));
-  const dots = count > 0 ? ` ${" .".repeat(count)}` : "";
+  const dots = found ? 3 : Number(detectText.at(-1));
   return { key: "vexilo.adv.detect_device", dots, failed: detectErr && !found };
 }
 

@@ -29,14 +29,18 @@ function openConfigDialog<Value>({ title, values, describe, pick, store }: Confi
 
   const slots = layout.slots.map((box) => {
     const key = box.deviceIndex;
-    const slotText = () => `${twoDigits(box.displayNo)}   ${describe(draft[key]!)}`;
-    const edit = () =>
+    const root = button({ fixed: "" }, edit, { class: "hk-slot", "data-index": key });
+    function refresh(): void {
+      root.textContent = `${twoDigits(box.displayNo)}   ${describe(draft[key]!)}`;
+    }
+    function edit(): void {
       pick(draft[key]!, (value) => {
         draft[key] = value;
-        slot.textContent = slotText();
+        refresh();
       });
-    const slot = button({ fixed: slotText() }, edit, { class: "hk-slot", "data-index": key });
-    return at(slot, box, layout);
+    }
+    refresh();
+    return { root: at(root, box, layout), refresh };
   });
   const labels = layout.labels.map((box) => at(label(`vexilo.hk.label_${box.side}`), box, layout));
 
@@ -44,7 +48,10 @@ function openConfigDialog<Value>({ title, values, describe, pick, store }: Confi
     dialogClass: "dlg-hkcfg",
     title,
     layout,
-    parts: [element("div", { class: "hk-slots" }, ...labels, ...slots)],
+    parts: [element("div", { class: "hk-slots" }, ...labels, ...slots.map(({ root }) => root))],
+    onLanguage() {
+      for (const { refresh } of slots) refresh();
+    },
     onOk: () => store([...draft]),
   });
 }

@@ -66,8 +66,8 @@ export function openActionPicker(given: number, onPicked: (id: number) => void):
   const layout = layoutActionPickDlg(windowScale());
   let selected = ACTIONS.indexOf(actionRow(given));
 
-  const rows = ACTIONS.map(({ id }) => [String(id), actionLabel(id)]);
-  const list = createPickList(["ID", "功能"], rows, (row) => {
+  const rows = () => ACTIONS.map(({ id }) => [String(id), actionLabel(id)]);
+  const list = createPickList(["ID", "功能"], rows(), (row) => {
     selected = row;
     list.mark(row);
   });
@@ -78,6 +78,7 @@ export function openActionPicker(given: number, onPicked: (id: number) => void):
     layout,
     parts: [at(list.root, layout.list, layout)],
     onKeyDown: list.onKeyDown,
+    onLanguage: () => list.translate(rows()),
     onOk() {
       onPicked(ACTIONS[selected]!.id);
       return true;

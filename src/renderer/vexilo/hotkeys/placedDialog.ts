@@ -1,6 +1,6 @@
 // The frame of the hotkey dialogs, whose parts stand where dialogLayouts.ts puts them.
 
-import type { TextKey } from "../core/texts.ts";
+import { onLanguageApplied, type TextKey } from "../core/texts.ts";
 import { button } from "../ui/controls.ts";
 import { $, place } from "../ui/dom.ts";
 import { dialogParts, pushLayer } from "../ui/layers.ts";
@@ -20,13 +20,15 @@ interface PlacedDialog {
   layout: DialogLayout;
   parts: HTMLElement[];
   onKeyDown?(event: KeyboardEvent): void;
+  /** For the texts that name no key. */
+  onLanguage?(): void;
   /** False keeps the dialog open. */
   onOk(): boolean | Promise<boolean>;
 }
 
 /** Gives its OK button. */
 export function openPlacedDialog(dialog: PlacedDialog): HTMLButtonElement {
-  const { dialogClass, title, layout, parts, onKeyDown, onOk } = dialog;
+  const { dialogClass, title, layout, parts, onKeyDown, onLanguage, onOk } = dialog;
   async function confirm(): Promise<void> {
     if (await onOk()) layer.close();
   }
@@ -35,6 +37,7 @@ export function openPlacedDialog(dialog: PlacedDialog): HTMLButtonElement {
   const layer = pushLayer({
     dialogClass: `dlg-hk ${dialogClass}`,
     content: dialogParts(title, [...parts, at(cancel, layout.cancel, layout), at(ok, layout.ok, layout)]),
+    onClose: onLanguageApplied(() => onLanguage?.()),
   });
   Object.assign($(".dialog", layer.root)!.style, { width: `${layout.dlg.w}px`, height: `${layout.dlg.h}px` });
   if (onKeyDown) layer.root.addEventListener("keydown", onKeyDown);

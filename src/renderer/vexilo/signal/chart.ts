@@ -57,9 +57,11 @@ function drawAxis(sheet: Sheet, { name, axis, lampNo }: Band): void {
   context.fillRect(0, axis - 1, width, 2);
   const title = `${name}--->`;
   context.fillText(title, 5, axis + 1);
-  // On a long frame the first numbers would run into the title.
+  // On a long frame the first numbers would run into the title, and the later ones into each other.
   const titleEnd = 5 + context.measureText(title).width;
-  for (let lamp = 10; lamp <= lampNo; lamp += 10) {
+  const widest = context.measureText(`${lampNo} `).width;
+  const every = 10 * Math.ceil(widest / (10 * geometry.step));
+  for (let lamp = every; lamp <= lampNo; lamp += every) {
     const x = (lamp - 1) * geometry.step;
     if (x >= titleEnd) context.fillText(String(lamp), x, axis + 1);
   }

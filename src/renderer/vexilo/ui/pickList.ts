@@ -4,12 +4,12 @@ import "./pickList.css";
 /** A scrolling table of texts. A click or an arrow key picks a row; whoever hears of that marks it. */
 export function createPickList(heads: string[], rows: string[][], onPick: (row: number) => void) {
   const cells = (tag: "th" | "td", texts: string[]) =>
-    element("tr", {}, ...texts.map((text) => element(tag, {}, element("bdi", {}, text))));
-  const lines = rows.map((texts) => cells("td", texts));
+    texts.map((text) => element(tag, {}, element("bdi", {}, text)));
+  const lines = rows.map((texts) => element("tr", {}, ...cells("td", texts)));
   const table = element(
     "table",
     {},
-    element("thead", {}, cells("th", heads)),
+    element("thead", {}, element("tr", {}, ...cells("th", heads))),
     element("tbody", {}, ...lines),
   );
   /** From where the arrows go on; it stays while nothing is marked. */
@@ -19,6 +19,11 @@ export function createPickList(heads: string[], rows: string[][], onPick: (row: 
   return {
     root: element("div", { class: "pick-list" }, table),
     lines,
+
+    /** The same rows in another language. */
+    translate(rows: string[][]): void {
+      for (const [row, texts] of rows.entries()) lines[row]!.replaceChildren(...cells("td", texts));
+    },
 
     /** -1 for none. */
     mark(row: number): void {
