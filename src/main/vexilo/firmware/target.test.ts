@@ -44,6 +44,15 @@ test.each([
   expect(now && now.at !== "application" && paths(withinReach(now, bus(...after)))).toEqual(known);
 });
 
+test("a bootloader that has come in time and doesn't answer yet is still waited for", () => {
+  const link = { isOpen: () => false, path: () => "a", transact: async () => null };
+  const left = seen(wasReset(connectedTarget(link), bus("app a"), 0), bus("boot b"), second);
+  const later = left && seen(left, bus("boot b", "boot c"), 60 * second);
+  expect(later && later.at !== "application" && paths(withinReach(later, bus("boot b", "boot c")))).toEqual([
+    "b",
+  ]);
+});
+
 test("a frame that leaves before its reset is lost", () => {
   const link = { isOpen: () => false, path: () => "a", transact: async () => null };
   expect(seen(connectedTarget(link), bus("app a"), 0)).toBeNull();

@@ -112,10 +112,12 @@ export function seen(target: Target, plugged: readonly PluggedIn[], now: number)
       const left: Restarting | null = target.reset && { at: "restarting", ...target.reset, come: [] };
       return left && seen(left, plugged, now);
     }
-    case "restarting":
-      return isOverdue(target, now)
-        ? null
-        : { ...target, come: comeback(target, bootloadersOf(plugged), target.come) };
+    case "restarting": {
+      if (!isOverdue(target, now))
+        return { ...target, come: comeback(target, bootloadersOf(plugged), target.come) };
+      const waiting: Waiting = { at: "bootloader", interfaces: target.come };
+      return seen(waiting, plugged, now);
+    }
     case "bootloader":
       return withinReach(target, plugged).length > 0 ? target : null;
     // Whoever has pulled it may plug it in again, at the same place.
