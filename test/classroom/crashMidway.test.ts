@@ -60,9 +60,7 @@ test("the page crashes or the program is killed in the middle of a long job, and
     });
 
   const rows: number[] = [];
-  async function rowsOnFirstPage() {
-    // The half-minute store may have kept some slides, with the last of them in view.
-    while (!(await hands.counter()).startsWith("1 /")) await hands.press("prevPage");
+  async function rowsInView() {
     const inked = await hands.inked();
     return rows.filter((row) => inked.some(([, y]) => Math.abs(y - row) < 3));
   }
@@ -74,7 +72,7 @@ test("the page crashes or the program is killed in the middle of a long job, and
   ] as const) {
     rows.push(100 + 40 * rows.length);
     await hands.pen([200, rows.at(-1)!], [500, rows.at(-1)!]);
-    await expect.poll(rowsOnFirstPage).toEqual(rows);
+    await expect.poll(rowsInView).toEqual(rows);
     await waitLongerForStore();
     await job();
     await end();
@@ -82,7 +80,7 @@ test("the page crashes or the program is killed in the middle of a long job, and
     program = await program.startAgain();
     hands = await useHands(await program.board());
     await hands.answer(0);
-    await expect.poll(rowsOnFirstPage, { ...slowly, message: `${job.name}, ${end.name}` }).toEqual(rows);
+    await expect.poll(rowsInView, { ...slowly, message: `${job.name}, ${end.name}` }).toEqual(rows);
     await PDFDocument.load(readFileSync(file("lesson.pdf")));
   }
 });
