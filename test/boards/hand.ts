@@ -18,6 +18,8 @@ export interface Movement {
   contactId?: number;
   /** The contact is still down at the end. */
   stays?: boolean;
+  /** Ms from one report to the next. */
+  pace?: number;
 }
 
 const frameMs = 5;
@@ -27,8 +29,8 @@ const aspect = 16 / 9;
 export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
 /** Where the hand is, frame by frame, at an even speed. */
-function* follow(line: Point[], speed: number): Generator<Point> {
-  const step = (speed * frameMs) / 1000;
+function* follow(line: Point[], speed: number, pace: number): Generator<Point> {
+  const step = (speed * pace) / 1000;
   let from = line[0]!;
   yield from;
   for (const to of line) {
@@ -57,21 +59,21 @@ function feltOutline({ x, y }: Point, frame: number): Point[] {
   }));
 }
 
-/** Moves a hand over the board, which reports it 200 times a second. */
+/** Moves a hand over the board, which usually reports it 200 times a second. */
 export async function draw(board: SimulatedBoard, movement: Movement): Promise<void> {
-  const { line, speed = 0.45, felt = false, size: side = 30, contactId = 0, stays = false } = movement;
+  const { line, speed = 0.45, felt = false, size: side = 30, contactId = 0, pace = frameMs } = movement;
   const size = felt ? { width: 800, height: 700 } : { width: side, height: side };
   const contact = (place: Point, pressed = true): Contact => ({ id: contactId, ...place, ...size, pressed });
   const start = performance.now();
   let frame = 0;
-  for (const place of follow(line, speed)) {
+  for (const place of follow(line, speed, pace)) {
     board.touch([contact(place)]);
     if (felt && board.sendsOutlines) board.outline(contactId, feltOutline(place, frame));
     frame += 1;
-    const ahead = start + frame * frameMs - performance.now();
+    const ahead = start + frame * pace - performance.now();
     if (ahead > 1) await pause(ahead);
   }
-  if (!stays) board.touch([contact(line.at(-1)!, false)]);
+  if (!movement.stays) board.touch([contact(line.at(-1)!, false)]);
 }
 
 const hands = 6;
