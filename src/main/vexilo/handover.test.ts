@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createHandover } from "./handover.ts";
 import type { TestWindowEvents } from "./windows.ts";
 
@@ -116,4 +116,18 @@ test("the quit waits for a write, with its progress on screen", async () => {
   await endWrite(true);
   await quit;
   expect(happened).toEqual(["destroy", "list", "board"]);
+});
+
+test("what went wrong with a write stays on screen for a moment before the quit goes on", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { handover, happened, world } = prepare();
+  await handover.openDeviceTestWindow();
+  const endWrite = startWrite(world);
+  const quit = handover.shutdownVexilo();
+  await new Promise(setImmediate);
+  await endWrite(false);
+  expect(happened).not.toContain("destroy");
+  await vi.advanceTimersByTimeAsync(5000);
+  await quit;
+  expect(happened).toContain("destroy");
 });

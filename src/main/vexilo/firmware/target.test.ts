@@ -2,12 +2,18 @@ import { expect, test } from "vitest";
 import type { PluggedIn } from "../device/listing.ts";
 import { connectedTarget, seen, waitingTarget, wasReset, withinReach } from "./target.ts";
 
-/** From "app a", "boot b", "boot b/1" for another interface, and "boot b @2" where the system tells the socket. */
+/** From "app a", "boot b", "boot b/1" for another interface, "boot 7b" for release 7, "boot b @2" with its socket. */
 function bus(...frames: string[]): PluggedIn[] {
   return frames.map((text) => {
     const [kind, path = "", socket] = text.split(" ");
     const role = path.split("/")[1] ?? "0";
-    return { path, kind: kind === "app" ? "app" : "bootloader", release: 0, role, socket: socket ?? null };
+    return {
+      path,
+      kind: kind === "app" ? "app" : "bootloader",
+      release: Number.parseInt(path, 10) || 0,
+      role,
+      socket: socket ?? null,
+    };
   });
 }
 const paths = (interfaces: PluggedIn[] | undefined) => interfaces?.map(({ path }) => path);
@@ -18,6 +24,7 @@ test.each([
   ["all interfaces of the selected one", "b", ["app a", "boot b", "boot b/1"], ["b", "b/1"]],
   ["the selected one of two", "c", ["boot b", "boot c"], ["c"]],
   ["none of two", "", ["boot b", "boot c"], undefined],
+  ["none of two of different kinds", "", ["boot 7b", "boot 8c/1"], undefined],
   ["none beside a frame that is selected and not connected", "a", ["app a", "boot b"], undefined],
   ["none where nothing is", "a", [], undefined],
 ])("without a connected frame Start means %s", (_name, selected, plugged, meant) => {

@@ -49,11 +49,11 @@ const restartMs = 8000;
 
 const isOverdue = ({ since }: Departure, now: number) => now - since > restartMs;
 
-/** Two frames have the same interfaces twice. */
+/** Two frames have the same interfaces twice, unless their bootloaders are of different versions. */
 function isOneFrame(interfaces: readonly PluggedIn[]): boolean {
-  const areKnown = interfaces.every(({ socket }) => socket !== null);
-  const places = new Set(interfaces.map(({ socket, role }) => (areKnown ? socket : role)));
-  return interfaces.length > 0 && places.size === (areKnown ? 1 : interfaces.length);
+  const different = (key: "socket" | "release" | "role") => new Set(interfaces.map((each) => each[key])).size;
+  if (interfaces.length > 0 && interfaces.every(({ socket }) => socket)) return different("socket") === 1;
+  return different("release") === 1 && different("role") === interfaces.length;
 }
 
 const isSamePlace = (one: PluggedIn, other: PluggedIn) =>

@@ -131,15 +131,16 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
 
   const isFlashing = (): boolean => (current && updateOf(current)?.isFlashing) ?? false;
 
-  function end(errand: Errand, result: Partial<FirmwareStatus> = {}): void {
+  /** Ends what was wanted of the frame. It may be meant again. */
+  function rest(errand: Errand, result: Partial<FirmwareStatus> = {}): void {
     const ended = { detecting: false, writing: false, buttonsEnabled: true, ...result };
     Object.assign(updateOf(errand)?.status ?? {}, ended);
     errand.aim = null;
   }
 
   /** Nothing more can be done with the frame, nor by a later start. */
-  function part(errand: Errand, result?: Partial<FirmwareStatus>): void {
-    end(errand, result);
+  function finish(errand: Errand, result?: Partial<FirmwareStatus>): void {
+    rest(errand, result);
     if (current === errand) current = null;
   }
 
@@ -176,7 +177,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
   }
 
   async function startAgain(errand: Errand, { path, status }: Attempt): Promise<void> {
-    if (status.rewriteTimes === mostRestarts) return end(errand, unreachable);
+    if (status.rewriteTimes === mostRestarts) return rest(errand, unreachable);
     const rewriteTimes = status.rewriteTimes + 1;
     Object.assign(status, unreachable, { writing: false, buttonsEnabled: true, rewriteTimes });
     await wait(restartMs);
@@ -186,7 +187,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     errand.aim = next;
     const fault = await faultOfFile(path);
     shown = next;
-    if (fault) end(errand, { ...fault, rewriteTimes: 0 });
+    if (fault) rest(errand, { ...fault, rewriteTimes: 0 });
     else animateDetect(next);
   }
 
@@ -209,9 +210,9 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
       show({ phase: PHASE.SENDING, sendText: "updating", writing: true, buttonsEnabled: false });
       const isWritten = (await client.writeAppToDevice()) === RESULT.OK;
       if (isWritten && (await startApplication(target, client, link)))
-        return part(errand, { phase: PHASE.DONE, doneText: "complete", doneErr: false, rewriteTimes: 0 });
+        return finish(errand, { phase: PHASE.DONE, doneText: "complete", doneErr: false, rewriteTimes: 0 });
     } else if (link.isOpen()) {
-      return end(errand, { ...refusal(matchCode), matchCode });
+      return rest(errand, { ...refusal(matchCode), matchCode });
     }
     await startAgain(errand, update);
   }
@@ -220,10 +221,10 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     const { aim } = errand;
     const update = updateOf(errand);
     const target = seen(errand.target, plugged, performance.now());
-    if (!target) return part(errand, unreachable);
+    if (!target) return finish(errand, unreachable);
     errand.target = target;
     if (target.at === "application") {
-      if (!update) return mayLeave(target, performance.now()) ? undefined : part(errand);
+      if (!update) return mayLeave(target, performance.now()) ? undefined : finish(errand);
       update.client.bind(target.link);
       await update.client.resetDevice(true, {
         signal: update.stopped.signal,
@@ -233,7 +234,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
       });
       return;
     }
-    if (!update && target.at === "erased") return end(errand);
+    if (!update && target.at === "erased") return rest(errand);
 
     const client = update?.client ?? createTactraBL();
     const found = await reach(client, withinReach(target, plugged));
@@ -249,7 +250,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
       if (update) {
         await flash(errand, update, there, found.link);
       } else {
-        part(errand);
+        finish(errand);
         isLeaving = true;
         await startApplication(there, client, found.link);
         isLeaving = false;
@@ -258,14 +259,21 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     await found.link.close();
   }
 
+  async function step(errand: Errand): Promise<void> {
+    const { aim } = errand;
+    const plugged = await frames.listPluggedIn();
+    if (plugged && errand.aim === aim && aim !== "held") await advance(errand, plugged);
+    if (errand.aim !== aim) return;
+    if (typeof aim === "object" && aim) animateDetect(aim);
+    await wait(detectMs);
+  }
+
   async function follow(errand: Errand): Promise<void> {
-    while (errand.aim) {
-      const { aim } = errand;
-      const plugged = await frames.listPluggedIn();
-      if (plugged && errand.aim === aim && aim !== "held") await advance(errand, plugged);
-      if (errand.aim !== aim) continue;
-      if (typeof aim === "object") animateDetect(aim);
-      await wait(detectMs);
+    try {
+      while (errand.aim) await step(errand);
+    } catch (error) {
+      console.error("[firm]", error);
+      finish(errand, unreachable);
     }
     errand.following = null;
   }
