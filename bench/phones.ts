@@ -7,6 +7,7 @@ import { useHands } from "../test/support/hands.ts";
 import { startProgram } from "../test/support/program.ts";
 import { until } from "../test/support/shell.ts";
 import type { Figure } from "./document.ts";
+import { crowdFigures } from "./phoneCrowd.ts";
 
 const viewerCount = 50;
 const strokeCount = 3000;
@@ -122,4 +123,5 @@ async function uploadFigures(): Promise<Figure[]> {
 export const phoneFigures = async (): Promise<Figure[]> => [
   ...(await liveFigures()),
   ...(await uploadFigures()),
+  ...(await crowdFigures()),
 ];

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import type { Contact } from "./reports.ts";
 import type { SimulatedBoard } from "./simulatedBoard.ts";
 
@@ -94,19 +95,29 @@ function loops(id: number, frame: number): Contact {
   };
 }
 
+/** For how many ms the process was kept from running by other programs; only Linux tells. */
+function heldByOthers(): number {
+  if (process.platform !== "linux") return 0;
+  return Number(readFileSync("/proc/self/schedstat", "utf8").split(" ")[1]) / 1e6;
+}
+
 /**
  * The boards report six writing hands each, 200 times a second. The height of the first contact counts the frames,
- * from 1 to 100 and on from 1. Answers the longest time in ms that a frame had to wait for the process.
+ * from 1 to 100 and on from 1. Answers the longest time in ms that a frame had to wait for the process's own work.
  */
 export async function rush(boards: readonly SimulatedBoard[], seconds: number): Promise<number> {
   const start = performance.now();
   let longestWait = 0;
+  let heldBefore = heldByOthers();
   for (let frame = 0; frame < (seconds * 1000) / frameMs; frame++) {
-    longestWait = Math.max(longestWait, performance.now() - start - frame * frameMs);
+    const late = performance.now() - start - frame * frameMs;
+    longestWait = Math.max(longestWait, late - (heldByOthers() - heldBefore));
     const [first, ...others] = Array.from({ length: hands }, (_, id) => loops(id, frame));
     for (const board of boards) board.touch([{ ...first!, height: 1 + (frame % 100) }, ...others]);
     const ahead = start + (frame + 1) * frameMs - performance.now();
-    if (ahead > 1) await pause(ahead);
+    if (ahead <= 1) continue;
+    heldBefore = heldByOthers();
+    await pause(ahead);
   }
   return longestWait;
 }

@@ -9,7 +9,7 @@ import { jpegFrameSize, jpegMarkers, jpegSegments } from "../jpegSegments.ts";
 const maxPixels = 2 ** 26;
 /** Far more than a picture has before or between its pixels; a crafted file could hold millions. */
 const maxPieces = 10_000;
-const searchedBytes = 2 ** 20;
+const searchedBytes = 2 ** 18;
 const pngSignature = "\x89PNG\r\n\x1a\n";
 const pngData = 0x49444154;
 const pngEnd = 0x49454e44;

@@ -1,10 +1,12 @@
 import { once } from "node:events";
 import type { Socket } from "node:net";
+import { createJobQueue } from "../../shared/jobQueue.ts";
 import { createPacketHistory } from "./packetHistory.ts";
 import { doneWithin } from "./waits.ts";
 
 const heartbeatMs = 15_000;
 const farewellMs = 1000;
+const welcomeMs = 20;
 /** A viewer so far behind has stopped reading. It is dropped, and gets the replay when it comes back. */
 const maxBacklogBytes = 16 * 2 ** 20;
 
@@ -23,18 +25,17 @@ const event = (name: string, data: string) =>
 
 /** The event streams of the viewers on the local network. They all share the bytes of a frame, and of the replay. */
 export function createLiveStream(tellViewers: (count: number) => void) {
-  const history = createPacketHistory<Buffer>();
-  /** What a new viewer is told, until the next packet. */
-  let welcome: Buffer | undefined;
+  const history = createPacketHistory();
+  /** A whole room may scan the code at once, and each viewer is sent megabytes. */
+  const oneByOne = createJobQueue();
   /** With the bytes that may wait for each. */
   const viewers = new Map<Socket, number>();
   const heartbeat = setInterval(() => broadcast(Buffer.from(":\n\n")), heartbeatMs);
   let ended = false;
 
   function drop(viewer: Socket): void {
-    if (!viewers.delete(viewer)) return;
     viewer.destroy();
-    tellViewers(viewers.size);
+    if (viewers.delete(viewer)) tellViewers(viewers.size);
   }
 
   function broadcast(frame: Buffer): void {
@@ -44,21 +45,29 @@ export function createLiveStream(tellViewers: (count: number) => void) {
     }
   }
 
+  /** Replay and joining are one step, so no packet falls between them. Settles when the replay is on its way. */
+  async function admit(viewer: Socket): Promise<void> {
+    if (viewer.destroyed) return;
+    if (ended) return void viewer.end(Buffer.concat([head, event("ended", "1")]));
+    viewer.cork();
+    const told = [head, event("reset", "1"), ...history.replay()].map(
+      (piece) => new Promise((resolve) => viewer.write(piece, resolve)),
+    );
+    viewer.uncork();
+    viewers.set(viewer, viewer.writableLength + maxBacklogBytes);
+    tellViewers(viewers.size);
+    await doneWithin(welcomeMs, Promise.all(told));
+  }
+
   return {
-    /** Replay and joining are one step, so no packet falls between them. */
     join(viewer: Socket): void {
-      if (ended) return void viewer.end(Buffer.concat([head, event("ended", "1")]));
       for (const leaving of ["end", "close"]) viewer.on(leaving, () => drop(viewer));
-      welcome ??= Buffer.concat([head, event("reset", "1"), ...history.replay()]);
-      viewer.write(welcome);
-      viewers.set(viewer, viewer.writableLength + maxBacklogBytes);
-      tellViewers(viewers.size);
+      void oneByOne(() => admit(viewer));
     },
 
     publish(packet: string): void {
       const frame = event("payload", packet);
       history.remember(packet, frame);
-      welcome = undefined;
       broadcast(frame);
     },
 
