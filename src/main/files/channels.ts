@@ -8,12 +8,15 @@ import { createBoardFiles } from "./boardFiles.ts";
 import { createSystemDialogs } from "./dialogs.ts";
 import { indentJson } from "./indentJson.ts";
 import { createMeetingSetup } from "./meetingSetup.ts";
+import { dropUnfinished, sweepOwnFolder } from "./replaceFile.ts";
 import { createSnapshotStore } from "./snapshots.ts";
 import { createTextParts } from "./textParts.ts";
 
 /** Everything that pages keep in files, except the settings. */
 export function registerFiles({ edition, config: { shareDirectory, nearDirectory }, tell }: Host): void {
   const userData = app.getPath("userData");
+  void sweepOwnFolder(userData);
+  process.on("exit", dropUnfinished);
   const dialogs = createSystemDialogs((open) => tell("onDialog", open));
   const boards = createBoardFiles({ dialogs, shareDirectory, nearDirectory });
   const parts = createTextParts();

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createShareFolder } from "../config/sharePlaces.ts";
-import { replaceFile } from "./replaceFile.ts";
+import { dropUnfinished, replaceFile, sweepOwnFolder } from "./replaceFile.ts";
 
 vi.mock("node:fs/promises", async (real) => {
   const module = await real<typeof fs>();
@@ -61,4 +61,20 @@ it("takes the longest names, and clears away what a killed write left long ago",
   for (const old of [stale, "own.tmp"]) await fs.utimes(at(old), 1, 1);
   await replaceFile(at(name), "new");
   expect((await fs.readdir(folder)).sort()).toEqual([running, "own.tmp", name]);
+});
+
+it("leaves nothing behind when the program is killed or can't wait for a write any longer", async () => {
+  await fs.writeFile(at(".board-0123456789abcdef.tmp"), "of the last run");
+  let reachRename = () => {};
+  const written = new Promise<void>((resolve) => (reachRename = resolve));
+  vi.mocked(fs.rename).mockImplementationOnce(() => {
+    reachRename();
+    return new Promise(() => {});
+  });
+  void replaceFile(at("a"), "new");
+  await written;
+  await sweepOwnFolder(folder);
+  expect(await fs.readdir(folder)).toHaveLength(1);
+  dropUnfinished();
+  expect(await fs.readdir(folder)).toEqual([]);
 });

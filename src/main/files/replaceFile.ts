@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { rmSync } from "node:fs";
 import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { ensureFolder } from "./folders.ts";
@@ -11,12 +12,23 @@ const staleMs = 10 * 60_000;
 const temporaryName = () => `.board-${randomBytes(8).toString("hex")}.tmp`;
 const isTemporary = (name: string) => /^\.board-[0-9a-f]{16}\.tmp$/.test(name);
 
-/** Removes what writes have left that were killed on their way. */
-async function sweep(folder: string): Promise<void> {
+/** The temporary files that are being written. */
+const unfinished = new Set<string>();
+
+/** Removes what writes have left that were killed on their way, so many ms ago or more. */
+async function sweep(folder: string, leastAgeMs: number): Promise<void> {
   for (const name of (await readdir(folder)).filter(isTemporary)) {
     const path = join(folder, name);
-    if (Date.now() - (await stat(path)).mtimeMs > staleMs) await rm(path);
+    if (!unfinished.has(path) && Date.now() - (await stat(path)).mtimeMs >= leastAgeMs) await rm(path);
   }
+}
+
+/** For a folder where nobody else writes. */
+export const sweepOwnFolder = (folder: string): Promise<void> => sweep(folder, 0).catch(() => {});
+
+/** When the program ends and can't wait for its writes any longer. */
+export function dropUnfinished(): void {
+  for (const path of unfinished) rmSync(path, { force: true });
 }
 
 /** The file that a link leads to, also when that is still to be made. */
@@ -49,8 +61,9 @@ export async function replaceFile(
   const folder = dirname(target);
   const mode = await writableMode(target);
   await ensureFolder(folder);
-  await sweep(folder).catch(() => {});
+  await sweep(folder, staleMs).catch(() => {});
   const temporary = join(folder, temporaryName());
+  unfinished.add(temporary);
   try {
     const file = await open(temporary, "wx", mode);
     try {
@@ -66,5 +79,7 @@ export async function replaceFile(
   } catch (error) {
     await removeWhenFree(temporary).catch(() => {});
     throw error;
+  } finally {
+    unfinished.delete(temporary);
   }
 }

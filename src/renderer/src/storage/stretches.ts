@@ -26,15 +26,15 @@ const sessionStart = /^\{"currentIndex":(\d+),"json":"/;
 /** The same for the work that the last session left, however many pages that has. */
 export async function readSession(next: NextStretch, { width, height }: Size) {
   const reader = createBoardReader(width, height, Number.POSITIVE_INFINITY);
-  const push = (quoted: string) => reader.push(JSON.parse(`"${quoted}"`));
+  const push = (quoted: string) => reader.push(quoted.includes("\\") ? JSON.parse(`"${quoted}"`) : quoted);
   let pageIndex: number | undefined;
   let quoted = "";
   for await (const text of textOf(next)) {
     const start = pageIndex === undefined ? sessionStart.exec(text) : null;
     if (start) pageIndex = Number(start[1]);
     const more = start ? text.slice(start[0].length) : text;
-    // No escape sequence has a comma in it, so none is cut apart there.
-    const end = more.lastIndexOf(",") + 1;
+    // A picture goes on as it is. Elsewhere no escape sequence has a comma in it, so none is cut apart there.
+    const end = /["\\]/.test(more) ? more.lastIndexOf(",") + 1 : more.length;
     if (end > 0) push(quoted + more.slice(0, end));
     quoted = end > 0 ? more.slice(end) : quoted + more;
   }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { BoardDocument, PageText, Stroke } from "../../document/document.ts";
 import { createDocument, createPage } from "../../document/pages.ts";
-import { documentHasContent, fileParts, readQuillet, writeQuillet } from "./index.ts";
+import { createBoardReader, documentHasContent, fileParts, readQuillet, writeQuillet } from "./index.ts";
 
 const id = "5b0d1a0e-7a54-4c55-9d0b-2f9a0f3c1a01";
 const otherId = "5b0d1a0e-7a54-4c55-9d0b-2f9a0f3c1a02";
@@ -235,6 +235,21 @@ describe("a file from elsewhere", () => {
     expect(read(lowered)).toEqual(read(json));
     expect(read('{"pages": [{}, {}], "Pages": [{}]}').pages).toHaveLength(1);
   });
+
+  it("may be longer than a string can be", () => {
+    const reader = createBoardReader(1920, 1080);
+    const blank = " ".repeat(2 ** 20);
+    reader.push('{"Pages":[');
+    for (let length = 0; length <= 2 ** 29; length += blank.length) {
+      if (length % 2 ** 25 === 0) reader.push('{"BackgroundArgb":4278190080},');
+      reader.push(blank);
+    }
+    reader.push("{}]}");
+    expect(reader.end()!.document.pages.map(({ background }) => background)).toEqual([
+      ...Array.from({ length: 17 }, () => "#000000"),
+      "#ffffff",
+    ]);
+  }, 60_000);
 
   it("gives an empty white page for what is none", () => {
     expect(read('{"Pages": [null, 7, [], {"BackgroundArgb": 0}]}').pages).toEqual(
