@@ -4,6 +4,7 @@ import { PDFDocument, PDFString } from "pdf-lib";
 import { expect, test } from "vitest";
 import { text } from "../../src/renderer/src/language.ts";
 import { type Hands, useHands } from "../support/hands.ts";
+import { photoSlide } from "../support/photos.ts";
 import { startProgram } from "../support/program.ts";
 import { slideDeck } from "../support/slides.ts";
 
@@ -117,11 +118,17 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   await hands.press("undo");
   expect(await hands.counter()).toBe("1 / 3");
 
+  await open(written("photos.pdf", await photoSlide()), append);
+  await settledAt("4 / 4");
+
   // A program that ends in the middle of an import keeps none of its slides.
   await open(long, append);
-  await progress.getByText(/^\d+ \/ 97$/).waitFor();
+  await progress.getByText(/^\d+ \/ 96$/).waitFor();
   await program.quit();
+  const session = readFileSync(join(program.folders.userData, "classroom-session.json"), "utf8");
+  // As PNGs, photographs would make a lesson too large to be stored.
+  expect(session.match(/data:image\/\w+/g)).toEqual([...Array(3).fill("data:image/png"), "data:image/jpeg"]);
   const again = await useHands(await (await program.startAgain()).board());
   await again.answer(0);
-  await expect.poll(again.counter).toBe("1 / 3");
-}, 240_000);
+  await expect.poll(again.counter).toBe("4 / 4");
+}, 300_000);

@@ -84,6 +84,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       const isPdf = data instanceof Uint8Array;
       const fits = format === "pdf" ? isPdf && data.length > 0 : !isPdf && Symbol.iterator in Object(data);
       if (!fits) throw new Error("empty");
+      await opened.close();
       await replaceFile(path, data);
     },
 

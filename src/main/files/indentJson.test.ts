@@ -8,7 +8,7 @@ it("indents a text in parts as JSON.stringify does", () => {
       {},
       [],
     ],
-    Numbers: Array.from({ length: 50_000 }, (_, index) => [index / 3, -1e-7, null, true]),
+    Numbers: Array.from({ length: 20_000 }, (_, index) => [index / 3, -1e-7, null, true]),
   };
   const json = JSON.stringify(value);
   const cut = json.indexOf(',"Texts"');

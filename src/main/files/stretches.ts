@@ -4,10 +4,7 @@ import { readWhenFree } from "./whenFree.ts";
 /** Small enough for the page to read it between two frames. */
 const stretchBytes = 2 ** 20;
 
-/**
- * Hands a file over in stretches, since no text of more than 512 MB can be held in one piece. The file stays the same
- * meanwhile, also when another takes its place.
- */
+/** Hands a file over in stretches, since no text of more than 512 MB can be held in one piece. */
 export function createStretches() {
   let file: FileHandle | undefined;
 
@@ -25,7 +22,7 @@ export function createStretches() {
       file = await readWhenFree(() => open(path));
     },
     async next(): Promise<Uint8Array> {
-      if (!file) return new Uint8Array();
+      if (!file) throw new Error("closed");
       const { buffer, bytesRead } = await file.read(new Uint8Array(stretchBytes));
       if (bytesRead === 0) await close();
       return buffer.subarray(0, bytesRead);

@@ -132,11 +132,10 @@ export function createFileActions(host: FileActionsHost): FileActions {
       if (file) await host.beforeLongJob();
       if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
-      // During the question, since a large file takes seconds; what is wrong with it is told afterwards.
       const reading = readBoardFile(api.openedNext, boardBox(host.canvas));
-      const question = mayDropWork("dialog.open_file_title");
-      await Promise.allSettled([question, reading]);
-      if (!(await question)) return;
+      // The work may be saved over this very file. What is wrong with it is told after the question.
+      await Promise.allSettled([reading]);
+      if (!(await mayDropWork("dialog.open_file_title"))) return;
       const read = await reading;
       if (!read) throw new Error("no pages");
       show(read.document, file.path);
