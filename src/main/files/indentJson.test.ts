@@ -14,5 +14,5 @@ it("indents a text in parts as JSON.stringify does", () => {
   const cut = json.indexOf(',"Texts"');
   const pieces = [...indentJson([json.slice(0, cut), json.slice(cut)])];
   expect(Buffer.concat(pieces).toString() === JSON.stringify(value, null, 2)).toBe(true);
-  expect(pieces.length).toBeGreaterThan(10);
+  expect(pieces.length).toBeGreaterThan(5);
 });

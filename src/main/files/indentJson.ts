@@ -4,9 +4,9 @@ const longString = 500;
 const reserve = longString + 100;
 
 const code = (sign: string) => sign.charCodeAt(0);
-const [quote, backslash, comma, colon, space] = [code('"'), code("\\"), code(","), code(":"), code(" ")];
-const opening = [code("{"), code("[")];
-const closing = [code("}"), code("]")];
+const [quote, backslash, comma, colon] = [code('"'), code("\\"), code(","), code(":")];
+const [newLine, space] = [code("\n"), code(" ")];
+const [openList, closeList, openRecord, closeRecord] = [code("["), code("]"), code("{"), code("}")];
 
 /** Where the string ends that starts there. */
 function stringEnd(json: Uint8Array, start: number): number {
@@ -35,7 +35,7 @@ export function* indentJson(parts: Iterable<string>): Generator<Uint8Array> {
     return full;
   }
   function startLine(): void {
-    piece[length++] = code("\n");
+    piece[length++] = newLine;
     for (let blank = 0; blank < 2 * depth; blank++) piece[length++] = space;
   }
 
@@ -50,20 +50,27 @@ export function* indentJson(parts: Iterable<string>): Generator<Uint8Array> {
           yield finish();
           yield json.subarray(at, end);
         } else {
-          while (at < end) piece[length++] = json[at++]!;
+          for (let from = at; from < end; from++) piece[length++] = json[from]!;
         }
         at = end - 1;
-        continue;
-      }
-      const closes = closing.includes(sign);
-      if (closes) depth--;
-      if (closes && !opening.includes(json[at - 1] ?? 0)) startLine();
-      piece[length++] = sign;
-      if (sign === colon) piece[length++] = space;
-      else if (sign === comma) startLine();
-      else if (opening.includes(sign)) {
-        depth++;
-        if (!closing.includes(json[at + 1] ?? 0)) startLine();
+      } else if (sign === openList || sign === openRecord) {
+        piece[length++] = sign;
+        const next = json[at + 1];
+        if (next === closeList || next === closeRecord) {
+          piece[length++] = next;
+          at++;
+        } else {
+          depth++;
+          startLine();
+        }
+      } else if (sign === closeList || sign === closeRecord) {
+        depth--;
+        startLine();
+        piece[length++] = sign;
+      } else {
+        piece[length++] = sign;
+        if (sign === comma) startLine();
+        else if (sign === colon) piece[length++] = space;
       }
     }
   }
