@@ -102,7 +102,8 @@ export interface PeekImagesResult {
 
 /** The scripts give no more than this, and from a page that lies the host takes no more either. */
 export const longestCopiedText = 100_000;
-export const longestShownText = 20_000;
+/** What is asked for between marks may be the notes of ten full pages. */
+export const longestShownText = (preferMarks: boolean): number => (preferMarks ? 200_000 : 20_000);
 export const maxReplyImages = 8;
 export const maxReplyImageBytes = 6 * 1024 * 1024;
 export const smallestReplyImageSide = 8;

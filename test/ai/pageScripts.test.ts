@@ -193,6 +193,13 @@ describe("any chat page", () => {
     expect(await run("genericGenerating")).toBe(false);
     expect((await run("peekReply", true)).text).toBe("Sure!\n[[start]]\nx² ≤ (1)/(2)\n[[end]]");
 
+    const notes = `[[start]]\n${"<p>word</p>\n".repeat(3000)}[[end]]`;
+    site.reply({ text: notes });
+    await site.say("Notes?");
+    await site.idle();
+    expect((await run("peekReply", true)).text).toBe(notes);
+    expect((await run("peekReply", false)).text).toHaveLength(20_000);
+
     site.reply({ text: "Two of them", pictures });
     await site.say("Pictures?");
     await site.idle();

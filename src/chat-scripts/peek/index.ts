@@ -17,7 +17,7 @@ const version = 33;
 
 function peekReply(preferMarks = true): PeekReplyResult {
   const reply = lookAtReply(preferMarks);
-  const text = reply.pickReply().slice(0, longestShownText);
+  const text = reply.pickReply().slice(0, longestShownText(preferMarks));
   const imageCount = reply.replyImageSrcs().length;
   return { ok: text !== "" || imageCount > 0, text, imageCount, question: reply.question };
 }

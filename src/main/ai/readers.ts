@@ -96,7 +96,7 @@ export async function peek(page: ChatPage, preferMarks: boolean): Promise<Peek> 
     await page.run(pageScript("peekReply", preferMarks)).catch(() => null),
   );
   return {
-    text: asText(text).slice(0, longestShownText).trim(),
+    text: asText(text).slice(0, longestShownText(preferMarks)).trim(),
     imageCount: finite(imageCount) ?? 0,
     question: finite(question),
   };

@@ -24,7 +24,7 @@ async function outcome<Result>(
         : { text: shown(second()), imageCount: 0, question: question() },
   } satisfies Partial<ChatPage> as unknown as ChatPage;
   const ended = wait(page).then((result) => [result, second()]);
-  await vi.advanceTimersByTimeAsync(70_000);
+  await vi.advanceTimersByTimeAsync(200_000);
   return ended;
 }
 
@@ -41,6 +41,18 @@ test.each([
   ["words without marks", "I can't read that", 60],
 ])("a transcript of %s", async (_name, text, seconds) => {
   expect(await outcome(transcript, () => text)).toEqual([text, seconds]);
+});
+
+test.each([
+  ["grows", (second: number) => (second < 90 ? `[[start]]\n<p>${second}` : marked("<p>New</p>")), 0, 92],
+  [
+    "has not begun while the model thinks",
+    (second: number) => (second < 80 ? old : marked("<p>New</p>")),
+    80,
+    82,
+  ],
+])("a transcript is waited for while it %s", async (_name, shown, writesFor, seconds) => {
+  expect(await outcome(transcript, shown, { writesFor })).toEqual([marked("<p>New</p>"), seconds]);
 });
 
 test("no transcript comes from a page that stays as it was", async () => {

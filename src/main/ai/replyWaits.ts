@@ -19,6 +19,8 @@ import { hold, type Wanted } from "./work.ts";
 const replyPollMs = 400;
 const replyStableMs = 2500;
 const replyTimeoutMs = 60_000;
+/** Ten full pages are minutes of writing. */
+const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
 
 /** Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null. */
@@ -43,24 +45,37 @@ const decodeEntities = (text: string) =>
 
 const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
 
-const hasClosedHtml = (text: string) => markedMarkup(text)?.includes("<") === true;
-
-/** A reply that never closes its marks is taken as it was last seen. */
+/**
+ * Waits for as long as the reply grows. One that stops without closing its marks is taken as it was last seen; whoever
+ * reads it has to find out what is missing.
+ */
 export async function waitTranscript(page: ChatPage, baseline: Peek, wanted: Wanted): Promise<string | null> {
   let last = "";
+  let lastChange = performance.now();
   // Counted in polls, so that a slow machine doesn't take one look for a long quiet.
   let stableMs = 0;
-  const closed = await poll(page, replyTimeoutMs, wanted, async () => {
-    const seen = await peek(page, true);
-    const { text } = seen;
-    const isNew = answersAnew(seen, baseline);
+
+  function isClosed({ text, question }: Peek): boolean {
+    const markup = markedMarkup(text);
     // Where only the words tell, new ones may stand around the old notes.
-    const isNewMarkup = seen.question !== null || markedMarkup(text) !== markedMarkup(baseline.text);
-    stableMs = isNew && text === last ? stableMs + replyPollMs : 0;
-    if (isNew) last = text;
-    return stableMs >= replyStableMs && isNewMarkup && hasClosedHtml(text) ? text : undefined;
+    const isNew = question !== null || markup !== markedMarkup(baseline.text);
+    return isNew && markup?.includes("<") === true;
+  }
+
+  const outcome = await poll(page, transcriptTimeoutMs, wanted, async () => {
+    const seen = await peek(page, true);
+    const isNew = answersAnew(seen, baseline);
+    stableMs = isNew && seen.text === last ? stableMs + replyPollMs : 0;
+    if (isNew && seen.text !== last) {
+      last = seen.text;
+      lastChange = performance.now();
+    }
+    if (stableMs >= replyStableMs && isClosed(seen)) return last;
+    if (performance.now() - lastChange < replyTimeoutMs) return undefined;
+    // Some models think for long before they write.
+    return (await genericGenerating(page).catch(() => false)) ? undefined : last || null;
   });
-  return closed === undefined ? last || null : closed;
+  return outcome === undefined ? last || null : outcome;
 }
 
 /** Null also for what is only our own message, which a page may show as its latest. */
