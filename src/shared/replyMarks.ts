@@ -36,3 +36,11 @@ export function markupOf(inner: string, decode: (text: string) => string): strin
   for (let round = 0; round < 2 && escaped(); round++) text = decode(text);
   return text;
 }
+
+/** What stands behind a start mark that no end mark follows, as in a reply that broke off. */
+export function unclosedPart(text: string): string {
+  const start = text.lastIndexOf(startMark);
+  return start > text.lastIndexOf(endMark) ? text.slice(start + startMark.length) : "";
+}
+
+export const withoutMarks = (text: string): string => text.replaceAll(startMark, "").replaceAll(endMark, "");

@@ -216,11 +216,17 @@ test("23 pages go out in three messages and become a document, unless that is ca
   const folder = join(program.folders.desktop, "UserFile");
   const documents = () =>
     (existsSync(folder) ? readdirSync(folder) : []).filter((name) => name.endsWith(".docx"));
-  const answer = (markup: string, held = false) =>
-    chatgpt.reply({ text: `[[start]]\n${markup}\n[[end]]`, held });
+  /** Says something about one of so many pictures. */
+  const answer = (pictures: number, written: number, markup: string, held = false) => {
+    const articles = Array.from({ length: pictures }, (_, index) => {
+      const page = index + 1;
+      return `<article data-page="${page}">${page === written ? markup : ""}</article>`;
+    });
+    return chatgpt.reply({ text: `[[start]]\n${articles.join("\n")}\n[[end]]`, held });
+  };
 
-  answer("<p>Given up</p>");
-  const second = answer("<p>Too late</p>", true);
+  answer(10, 1, "<p>Given up</p>");
+  const second = answer(10, 1, "<p>Too late</p>", true);
   await meeting.press("transcript");
   await expect.poll(() => chatgpt.received.length, { timeout: story }).toBe(2);
   expect(await page.innerText("#prompt-backdrop")).toContain("Recognizing…");
@@ -231,9 +237,9 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await page.keyboard.press("Escape");
   second.finish();
 
-  answer('<article data-page="1"><p>Budget 预算</p><figure box="0.1,0.7,0.2,0.2">Logo</figure></article>');
-  answer('<article data-page="2"><table><tr><td>Q1</td><td>7</td></tr></table></article>');
-  answer('<article data-page="3"><flow><node>Plan</node><arrow></arrow><node>Do</node></flow></article>');
+  answer(10, 1, '<p>Budget 预算</p><figure box="0.1,0.7,0.2,0.2">Logo</figure>');
+  answer(10, 2, "<table><tr><td>Q1</td><td>7</td></tr></table>");
+  answer(3, 3, "<flow><node>Plan</node><arrow></arrow><node>Do</node></flow>");
   // The command rests until the cancelled run has had its answer.
   await expect
     .poll(async () => {

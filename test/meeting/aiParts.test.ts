@@ -28,7 +28,7 @@ const pixels = (width: number, height: number) => ({
 const png = (width: number, height: number) => PNG.sync.write(pixels(width, height) as PNG);
 
 describe("the Word document", () => {
-  const bodyOf = (markup: string) => pageBodies(`[[start]]${markup}[[end]]`, 1)?.[0] ?? "";
+  const bodyOf = (markup: string) => pageBodies(`[[start]]${markup}[[end]]`, 1)[0]!.body;
   async function written(...slots: Partial<TranscriptSlot>[]) {
     const whole = slots.map((slot, index) => ({
       heading: `P${index}`,
@@ -136,6 +136,39 @@ describe("the Word document", () => {
     const all = (await written(...slots)).outline.join();
     expect(words.filter((one) => !all.includes(one))).toEqual([]);
   });
+});
+
+test.each<[string, string[], number[], string[]]>([
+  ["asked for once more", ["1 3", "1"], [3, 1], ["P1 of 1", "P1 of 2", "P3 of 1"]],
+  ["told when they don't come", ["2", "5"], [3, 2], ["(No text", "P2 of 1", "P5 of 2"]],
+  ["told when nobody answers any more", ["2"], [3, 2], ["(No text", "P2 of 1", "(No text"]],
+])("pages that a reply leaves out are %s", async (_name, replies, asked, read) => {
+  const stroke = { color: "#000000", size: 2, kind: "pen", pointer: "pen" } as const;
+  const strokes = [{ ...stroke, points: [10, 90].map((x) => ({ x, y: 10, pressure: 0.5 })) }];
+  const seen = await source.page.evaluate(
+    async ([strokes, replies]) => {
+      await (await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts")).setLanguage(
+        "en",
+      );
+      const { transcribe } = await load<
+        typeof import("../../src/renderer/src/meeting/transcript/transcribe.ts")
+      >("/src/meeting/transcript/transcribe.ts");
+      const asked: number[] = [];
+      const api: Pick<BoardApi, "aiTranscribe"> = {
+        async aiTranscribe({ pngs }) {
+          const reply = replies[asked.push(pngs.length) - 1];
+          if (reply === undefined) return { ok: false };
+          const article = (page: string) =>
+            `<article data-page="${page}"><p>P${page} of ${asked.length}</p></article>`;
+          return { ok: true, text: `[[start]]${reply.split(" ").map(article).join("")}` };
+        },
+      };
+      const slots = await transcribe(api, [strokes, strokes, strokes], () => false);
+      return { asked, read: slots?.map(({ raw }) => raw) };
+    },
+    [strokes, replies] as const,
+  );
+  expect(seen).toEqual({ asked, read: read.map((words) => expect.stringContaining(words)) });
 });
 
 test.each([

@@ -1,2 +1,3 @@
 export { formatBoardText } from "./format.ts";
 export { removeInsertedImageLinks } from "./imageLinks.ts";
+export { formatScript } from "./math.ts";

@@ -34,7 +34,7 @@ const scriptable = "0123456789+-=()";
 const scripts = { "^": "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾", _: "₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎" };
 type ScriptMark = keyof typeof scripts;
 
-function formatScript(mark: ScriptMark, value: string): string {
+export function formatScript(mark: ScriptMark, value: string): string {
   const characters = [...value].map((character) => scripts[mark][scriptable.indexOf(character)]);
   return characters.every(Boolean) ? characters.join("") : `${mark}(${value})`;
 }

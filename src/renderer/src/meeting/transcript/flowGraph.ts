@@ -4,10 +4,12 @@ export interface MarkupNode extends FlowNode {
   id: string;
 }
 
-/** Each end is the id of a node or its text. */
-interface FlowEdge {
-  from: string;
-  to: string;
+/** A node of the flow, or what the markup calls one: an id or a text, which several may share. */
+type FlowEnd = MarkupNode | string;
+
+interface FlowEdge<End = FlowEnd> {
+  from: End;
+  to: End;
   label: string;
 }
 
@@ -27,23 +29,26 @@ interface Vertex {
   entered: boolean;
 }
 
-function resolveLinks({ nodes, edges }: MarkupFlow): { vertices: Vertex[]; named: Map<string, Vertex> } {
-  const vertices = nodes.map(
-    ({ text, shape }): Vertex => ({ node: { text, shape }, out: new Map(), entered: false }),
-  );
-  const named = new Map<string, Vertex>();
-  for (const key of ["id", "text"] as const) {
-    nodes.forEach((node, index) => {
-      if (node[key] && !named.has(node[key])) named.set(node[key], vertices[index]!);
-    });
+/** The linked vertices, and how to find the one that an end of a link stands for. */
+function resolveLinks({ nodes, edges }: MarkupFlow) {
+  const vertices = new Map<FlowEnd, Vertex>();
+  for (const node of nodes) {
+    const { text, shape } = node;
+    vertices.set(node, { node: { text, shape }, out: new Map(), entered: false });
   }
+  const linked = [...vertices.values()];
+  for (const key of ["id", "text"] as const) {
+    for (const node of nodes)
+      if (node[key] && !vertices.has(node[key])) vertices.set(node[key], vertices.get(node)!);
+  }
+  const vertexOf = (end: FlowEnd) => vertices.get(end);
   for (const edge of edges) {
-    const [from, to] = [named.get(edge.from), named.get(edge.to)];
+    const [from, to] = [vertexOf(edge.from), vertexOf(edge.to)];
     if (!from || !to || from === to || from.out.has(to)) continue;
     from.out.set(to, edge.label);
     to.entered = true;
   }
-  return { vertices, named };
+  return { vertices: linked, vertexOf };
 }
 
 /** Walks on while there is one way to a vertex that is still free, and takes what it passes. */
@@ -80,9 +85,9 @@ function chainsAndForks({ dir, labels }: MarkupFlow, vertices: Vertex[]): (FlowB
   return blocks;
 }
 
-const linkKey = ({ from, to, label }: FlowEdge) => JSON.stringify([from, to, label]);
+const linkKey = ({ from, to, label }: FlowEdge<string>) => JSON.stringify([from, to, label]);
 
-const linksOf = (block: FlowBlock | BranchBlock): FlowEdge[] =>
+const linksOf = (block: FlowBlock | BranchBlock): FlowEdge<string>[] =>
   block.labels.map((label, index) =>
     block.type === "branch"
       ? { from: block.from, to: block.arms[index]!, label }
@@ -94,14 +99,14 @@ const linksOf = (block: FlowBlock | BranchBlock): FlowEdge[] =>
  * that is no box of this flow.
  */
 export function flowBlocks(flow: MarkupFlow): TranscriptBlock[] {
-  const { vertices, named } = resolveLinks(flow);
+  const { vertices, vertexOf } = resolveLinks(flow);
   const blocks = chainsAndForks(flow, vertices);
   const shown = new Set(blocks.flatMap(linksOf).map(linkKey));
   const forks = new Map(blocks.filter((block) => block.type === "branch").map((fork) => [fork.from, fork]));
-  const textOf = (end: string) => named.get(end)?.node.text ?? end;
+  const textOf = (end: FlowEnd) => (typeof end === "string" ? (vertexOf(end)?.node.text ?? end) : end.text);
   for (const { from, to, label } of flow.edges) {
     const link = { from: textOf(from), to: textOf(to), label };
-    const hasWords = label || [from, to].some((end) => end && !named.has(end));
+    const hasWords = label || [from, to].some((end) => end && !vertexOf(end));
     if (!hasWords || shown.has(linkKey(link))) continue;
     shown.add(linkKey(link));
     const fork = forks.get(link.from) ?? { type: "branch", from: link.from, arms: [], labels: [] };

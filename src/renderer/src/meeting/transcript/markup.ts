@@ -1,4 +1,5 @@
 import { decodeHTML } from "entities/decode";
+import { formatScript } from "../../../../shared/boardText/index.ts";
 import { type FigureBox, plainLines, type TranscriptBlock, textsIn } from "./blocks.ts";
 import { flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
 import { attribute, type MarkupTag, scanMarkup } from "./tags.ts";
@@ -21,10 +22,19 @@ interface OpenFlow extends MarkupFlow {
 
 const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
-const placeOwnWords = new Set(["p", "formula", "figure", "arm"]);
+const placeOwnWords = new Set(["p", "formula", "figure", "arm", "sup", "sub"]);
+/** Elements that stand in a line. Any other that we don't know begins one and ends it. */
+const inline = new Set(
+  "a abbr b bdi bdo big cite code del dfn em font i img ins kbd label mark q s samp small span strike strong sub sup tt u var wbr".split(
+    " ",
+  ),
+);
 const wordy = /[\p{L}\p{N}]/u;
 
-const clean = (data: string) => decodeHTML(data).trim();
+const clean = (data: string) =>
+  decodeHTML(data)
+    .trim()
+    .replace(/\n\s*\n/g, "\n");
 const textBlock = (words: string): TranscriptBlock => ({ type: "text", lines: plainLines(words) });
 const tokenOf = ({ id, text }: MarkupNode) => id || text;
 
@@ -54,13 +64,18 @@ function figureBlock(tag: MarkupTag, content: string): TranscriptBlock | undefin
   return label ? textBlock(label.startsWith("图") ? label : `图：${label}`) : undefined;
 }
 
-/**
- * The blocks of each page by its number, in the order in which the pages came up. Words that find no place in a table
- * or a diagram follow it as text.
- */
-export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
+interface MarkupPages {
+  /** By their numbers, in the order in which they came up. What stands before the first article belongs to it. */
+  pages: Map<number, TranscriptBlock[]>;
+  /** The number of the article in which the markup ends; undefined when there is none, and all is on page 1. */
+  last: number | undefined;
+}
+
+/** Words that find no place in a table or a diagram follow it as text. */
+export function parsePages(markup: string): MarkupPages {
   const pages = new Map<number, TranscriptBlock[]>();
-  let page: TranscriptBlock[] | undefined;
+  let page: TranscriptBlock[] = [];
+  let last: number | undefined;
   let loose = "";
   const frames: MarkupFrame[] = [];
   // Kept beside the frames, so that no question about them has to walk down a deep nest.
@@ -74,15 +89,15 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   const heard = new Set<string>();
   const placed = new Set<string>();
 
-  function turnTo(number = pages.size + 1): TranscriptBlock[] {
-    page = pages.get(number) ?? [];
+  function turnTo(number: number): void {
+    page = pages.get(number) ?? (pages.size > 0 ? [] : page);
     pages.set(number, page);
-    return page;
+    last = number;
   }
 
   function emit(block: TranscriptBlock | undefined): void {
     if (!block) return;
-    (page ?? turnTo()).push(block);
+    page.push(block);
     for (const words of textsIn(block)) placed.add(words);
   }
 
@@ -122,8 +137,7 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
     if (!flow) return;
     const last = flow.nodes.at(-1);
     if (last) flow.labels.push(flow.gapLabel);
-    if (last && flow.seqLabel !== undefined)
-      flow.edges.push({ from: tokenOf(last), to: tokenOf(node), label: flow.seqLabel });
+    if (last && flow.seqLabel !== undefined) flow.edges.push({ from: last, to: node, label: flow.seqLabel });
     flow.nodes.push(node);
     flow.gapLabel = "";
     flow.seqLabel = undefined;
@@ -192,6 +206,9 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
       case "branch":
         branches.push({ arms: [], labels: [] });
         return () => emitBranch(tag);
+      case "sup":
+      case "sub":
+        return (words) => onData(formatScript(tag.name === "sup" ? "^" : "_", words));
       case "arm":
         arms.push([]);
         return (words) => attachArm(tag, words);
@@ -217,25 +234,30 @@ export function parsePages(markup: string): Map<number, TranscriptBlock[]> {
   }
 
   function onTag(tag: MarkupTag): void {
-    if (tag.name === "br") {
-      onData("\n");
-    } else if (tag.closing) {
-      if (openCount.get(tag.name)) while (closeTop() !== tag.name);
-    } else if (tag.name === "article") {
-      flushLoose();
-      turnTo(integerAttr(tag, "data-page") ?? integerAttr(tag, "page"));
-    } else {
-      const close = begin(tag);
-      if (!close) return;
-      flushLoose();
-      frames.push({ tag, text: "", close });
-      openCount.set(tag.name, (openCount.get(tag.name) ?? 0) + 1);
-      if (tag.selfClosing) closeTop();
+    const breaksLine = !inline.has(tag.name);
+    if (tag.closing && openCount.get(tag.name)) {
+      while (closeTop() !== tag.name);
+      return;
     }
+    if (tag.name === "article" && !tag.closing) {
+      flushLoose();
+      turnTo(integerAttr(tag, "data-page") ?? integerAttr(tag, "page") ?? pages.size + 1);
+      return;
+    }
+    const close = tag.closing ? undefined : begin(tag);
+    if (!close) {
+      if (breaksLine) onData("\n");
+      return;
+    }
+    if (breaksLine) flushLoose();
+    frames.push({ tag, text: "", close });
+    openCount.set(tag.name, (openCount.get(tag.name) ?? 0) + 1);
+    if (tag.selfClosing) closeTop();
   }
 
   scanMarkup(markup, onTag, onData);
   while (frames.length > 0) closeTop();
   flushLoose();
-  return pages;
+  if (last === undefined) pages.set(1, page);
+  return { pages, last };
 }

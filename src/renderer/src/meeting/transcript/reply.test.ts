@@ -4,15 +4,16 @@ import { readBlocks, readSketchBoxes, type TranscriptBlock, textsIn } from "./bl
 import { pageBodies, splitPlainPages } from "./reply.ts";
 
 const marked = (markup: string) => `Here you are:\r\n[[start]]\r\n${markup}\r\n[[end]]`;
-const pagesOf = (reply: string, count: number) => pageBodies(reply, count)?.map(readBlocks);
-const blocksOf = (markup: string) => pagesOf(marked(markup), 1)?.[0] ?? [];
+const pagesOf = (reply: string, count: number) =>
+  pageBodies(reply, count).map(({ body }) => readBlocks(body));
+const blocksOf = (markup: string) => pagesOf(marked(markup), 1)[0]!;
 
 const text = (...lines: string[]): TranscriptBlock => ({ type: "text", lines });
 const table = (...rows: string[][]): TranscriptBlock => ({ type: "table", rows });
 const flow = (texts: string, ...labels: string[]): TranscriptBlock => ({
   type: "flow",
   dir: "",
-  nodes: [...texts].map((one) => ({ text: one, shape: "rect" })),
+  nodes: [...texts].map((one) => ({ text: one.trim(), shape: "rect" })),
   labels,
 });
 const branch = (from: string, arms: string, ...labels: string[]): TranscriptBlock => ({
@@ -31,12 +32,38 @@ describe("the marked part of a reply", () => {
     ["escaped", marked("&LT;p&gt;a&lt;/p&gt;")],
     ["escaped twice", marked("&amp;lt;p&amp;gt;a&amp;lt;/p&amp;gt;")],
     ["without tags", marked("a")],
+    ["even if the model forgot the marks", "<p>a</p>"],
   ])("is found %s", (_name, reply) => expect(pagesOf(reply, 2)).toEqual([[text("a")], []]));
 
-  test.each(["", "<p>a</p>", "[[start]]\n[[end]]", marked("<table></table>")])(
-    "%j gives no bodies",
-    (reply) => expect(pageBodies(reply, 1)).toBeUndefined(),
+  test.each(["", "[[start]]\n[[end]]", marked("<table></table>")])("%j says nothing", (reply) =>
+    expect(pageBodies(reply, 1)).toEqual([{ body: "", whole: true }]),
   );
+
+  test("is no more than what came, where a reply broke off", () => {
+    const first = "[[start]]<article data-page=1><p>a</p></article>";
+    const told = (reply: string) =>
+      pageBodies(reply, 3).map(({ body, whole }) => [readBlocks(body).flatMap(textsIn).join(""), whole]);
+    expect(told(`${marked("")}${first}`)).toEqual([
+      ["a", true],
+      ["", false],
+      ["", false],
+    ]);
+    expect(told(`${first}<article data-page=2><p>b</p><p>c</p`)).toEqual([
+      ["a", true],
+      ["bc…", false],
+      ["", false],
+    ]);
+    expect(told("[[start]]<p>a</p><table><tr><td>b")).toEqual([
+      ["ab…", false],
+      ["", false],
+      ["", false],
+    ]);
+    expect(told(marked(first))).toEqual([
+      ["a", true],
+      ["", false],
+      ["", false],
+    ]);
+  });
 });
 
 test.each<[string, string[]]>([
@@ -44,16 +71,30 @@ test.each<[string, string[]]>([
   ["<article>a</article>b<article data-page=x>c</article>", ["ab", "c", ""]],
   ["<article data-page=2>a<article data-page=1>b<article data-page=2>c", ["b", "ac", ""]],
   ["<article data-page=5>a</article>", ["a", "", ""]],
-  ["x<article data-page=5>a</article>", ["x", "", ""]],
+  ["x<article data-page=5>a</article>", ["xa", "", ""]],
+  ["x<article data-page=2>a</article>", ["", "xa", ""]],
+  // Counted on from four pictures before, and in a way that nobody knows.
+  ["<article data-page=7>c</article><article data-page=5>a</article>", ["a", "", "c"]],
+  ["<article data-page=0>a<article data-page=1>b<article data-page=2>c", ["a", "b", "c"]],
 ])("%s puts its words on the pages %j", (markup, words) => {
   const linesOf = (blocks: TranscriptBlock[]) =>
     blocks.flatMap((one) => (one.type === "text" ? one.lines : []));
-  expect(pagesOf(marked(markup), 3)?.map((blocks) => linesOf(blocks).join(""))).toEqual(words);
+  const bodies = pageBodies(marked(markup), 3, 4).map(({ body }) => readBlocks(body));
+  expect(bodies.map((blocks) => linesOf(blocks).join(""))).toEqual(words);
 });
 
 test.each<[string, TranscriptBlock[]]>([
   ["<P> a &amp; <b>b</b><br/>\n\u3000c&#x41; <!-- <p>no --></p>", [text("a & b", "cA")]],
-  ["a < b, c <d e> f <g h='>", [text("a < b, c  f <g h='>")]],
+  ["a < b, c <d e> f <g h='>", [text("a < b, c <d e> f <g h='>")]],
+  [
+    '<p data-kind="formula">0<x<1</p><p>a<b and c>d, 1<2>0</p>',
+    [{ type: "formula", text: "0<x<1" }, text("a<b and c>d, 1<2>0")],
+  ],
+  [
+    "<h2>Tasks</h2><ul><li>Buy <b>white</b> paper</li><li>Call Ann</li></ul><div>x<sup>2</sup><sub>i</sub></div>",
+    [text("Tasks", "Buy white paper", "Call Ann", "x²_(i)")],
+  ],
+  ["<table><td><ul><li>a</li>\n<li>b</li></ul></td></table>", [table(["a\nb"])]],
   ['<i x="<p>a</p>', [text('<i x="'), text("a")]],
   ["<p title='a > b' /> x </td><!-- open", [text("x")]],
   [
@@ -70,6 +111,8 @@ test.each<[string, TranscriptBlock[]]>([
   ["<table><td>a</td><td><p>b</p></td></table>", [text("b"), table(["a", ""])]],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
   [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", ""), text("early")]],
+  [`<flow>${[..."TBTBE"].map(nodes).join("<arrow/>")}</flow>`, [flow("TBTBE", "", "", "", "")]],
+  [`<flow>${nodes("A")}<arrow/><node/><arrow>1</arrow>${nodes("B")}</flow>`, [flow("A B", "", "1")]],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
   [
     "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",

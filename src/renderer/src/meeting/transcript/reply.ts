@@ -1,28 +1,67 @@
 import { decodeHTML } from "entities/decode";
-import { lastMarked, markupOf } from "../../../../shared/replyMarks.ts";
-import { linesOf, type TranscriptPageBody } from "./blocks.ts";
+import { lastMarked, markupOf, unclosedPart, withoutMarks } from "../../../../shared/replyMarks.ts";
+import { linesOf, type TranscriptBlock, type TranscriptPageBody } from "./blocks.ts";
 import { parsePages } from "./markup.ts";
 
-const emptyPages = (count: number) => new Array<TranscriptPageBody>(Math.max(1, count)).fill("");
+/** What a reply says of one picture of its request. */
+interface PageReading {
+  body: TranscriptPageBody;
+  /** False when the page did not come, or the reply broke off in it. */
+  whole: boolean;
+}
 
-const sliceMarked = (reply: string) =>
-  lastMarked(linesOf(reply).join("\n"), (inner) => markupOf(inner, decodeHTML));
+const readMarkup = (text: string) => markupOf(text, decodeHTML);
 
-/** One body for each picture of a request; nothing when the reply holds no markup of any use. */
-export function pageBodies(reply: string, count: number): TranscriptPageBody[] | undefined {
-  const pages = parsePages(sliceMarked(reply) ?? "");
-  const bodies = emptyPages(count);
-  for (const [number, blocks] of pages) {
-    const known = number >= 1 && number <= bodies.length;
-    if (blocks.length > 0 && (known || pages.size === 1))
-      bodies[known ? number - 1 : 0] = JSON.stringify({ blocks });
+/** What is to be read as markup, and whether all of it came: some models forget the marks, and some replies stop. */
+function sliceMarked(reply: string): { markup: string; ended: boolean } | undefined {
+  const begun = readMarkup(unclosedPart(reply));
+  const marked = begun ? null : lastMarked(reply, readMarkup);
+  if (marked) return { markup: marked, ended: true };
+  const markup = begun || readMarkup(withoutMarks(reply));
+  if (!begun && !/<\/[a-z]/i.test(markup)) return undefined;
+  const tags = markup.toLowerCase();
+  const [opened, closed] = [tags.lastIndexOf("<article"), tags.lastIndexOf("</article")];
+  return {
+    markup: markup.replace(/<\/?[a-z][^<>]*$/i, ""),
+    ended: closed > opened || (!begun && opened < 0),
+  };
+}
+
+/** The picture that each article belongs to. Models may count on from the last message, or in a way of their own. */
+function picturesOf(numbers: number[], count: number, earlier: number): number[] {
+  for (const before of [0, earlier]) {
+    const pictures = numbers.map((number) => number - before - 1);
+    if (pictures.every((picture) => picture >= 0 && picture < count)) return pictures;
   }
-  return bodies.some(Boolean) ? bodies : undefined;
+  return numbers.map((_number, index) => Math.min(index, count - 1));
+}
+
+/** One reading for each of a request's pictures; the requests before it had `earlier` pictures. */
+export function pageBodies(reply: string, count: number, earlier = 0): PageReading[] {
+  const text = linesOf(reply).join("\n");
+  const slice = sliceMarked(text);
+  if (!slice) return splitPlainPages(withoutMarks(text), count).map((body) => ({ body, whole: true }));
+
+  const { pages, last } = parsePages(slice.markup);
+  const pictures = picturesOf([...pages.keys()], count, earlier);
+  // Without an article nothing tells which pages came.
+  const whole = last === undefined && slice.ended;
+  const readings = Array.from({ length: count }, () => ({ blocks: [] as TranscriptBlock[], whole }));
+  for (const [index, [number, blocks]] of [...pages].entries()) {
+    const reading = readings[pictures[index]!]!;
+    reading.blocks.push(...blocks);
+    reading.whole = slice.ended || number !== (last ?? 1);
+    if (!reading.whole && blocks.length > 0) reading.blocks.push({ type: "text", lines: ["…"] });
+  }
+  return readings.map(({ blocks, whole }) => ({
+    body: blocks.length > 0 ? JSON.stringify({ blocks }) : "",
+    whole,
+  }));
 }
 
 /** For a reply without markup, in which lines like "第2页" may head the pages. */
 export function splitPlainPages(reply: string, count: number): TranscriptPageBody[] {
-  const pages: string[][] = emptyPages(count).map(() => []);
+  const pages: string[][] = Array.from({ length: count }, () => []);
   let filling = pages[0]!;
   for (const line of linesOf(reply)) {
     const headed = pages[Number(/^第\s*(\d+)\s*页$/.exec(line.trim())?.[1]) - 1];

@@ -20,7 +20,7 @@ const inSingleQuotes = 64;
 
 const nameCharacter = /[\w:-]/;
 const space = /\s/;
-const tagStart = /<(\/?)([\w:-]+)/y;
+const tagStart = /<(\/?)([a-z][\w:-]*)(?=[\s/>])/iy;
 const attributeOrSlash = /([\w:-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s/]*)))?|\//g;
 
 function nextState(state: number, character: string): number {
@@ -38,6 +38,9 @@ function nextState(state: number, character: string): number {
   if (character === "=") return beforeValue;
   return space.test(character) ? afterName : between;
 }
+
+/** In "a<b and c>d" the signs are the writer's own. */
+const isWords = (inside: string) => !inside.includes("=") && /[\p{L}\p{N}]/u.test(inside);
 
 function readTag(slash: string, name: string, inside: string): MarkupTag {
   const tag: MarkupTag = { name: name.toLowerCase(), closing: !!slash, selfClosing: false, attr: new Map() };
@@ -61,7 +64,10 @@ export function scanMarkup(text: string, onTag: (tag: MarkupTag) => void, onData
     let state = between;
     for (let at = from; at < text.length && !(passed[at]! & state); at++) {
       passed[at]! |= state;
-      if (text[at] === ">" && state < inDoubleQuotes) return at;
+      if (state < inDoubleQuotes) {
+        if (text[at] === ">") return at;
+        if (text[at] === "<") return -1;
+      }
       state = nextState(state, text[at]!);
     }
     return -1;
@@ -79,8 +85,10 @@ export function scanMarkup(text: string, onTag: (tag: MarkupTag) => void, onData
     const start = tagStart.exec(text);
     const end = start ? tagEnd(tagStart.lastIndex) : -1;
     if (!start || end < 0) continue;
+    const inside = text.slice(tagStart.lastIndex, end);
+    if (isWords(inside)) continue;
     onData(text.slice(dataFrom, at));
-    onTag(readTag(start[1]!, start[2]!, text.slice(at + start[0].length, end)));
+    onTag(readTag(start[1]!, start[2]!, inside));
     dataFrom = end + 1;
   }
   onData(text.slice(dataFrom));

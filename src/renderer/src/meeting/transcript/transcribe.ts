@@ -2,10 +2,10 @@ import type { BoardApi } from "../../../../shared/channels.ts";
 import type { Stroke } from "../../document/document.ts";
 import { text } from "../../language.ts";
 import { isSignature } from "../paper.ts";
-import { readSketchBoxes } from "./blocks.ts";
+import { isBlank, readSketchBoxes } from "./blocks.ts";
 import { cropSketches, pagePng, signaturePngs } from "./pictures.ts";
 import { doubaoPrompt } from "./prompt.ts";
-import { pageBodies, splitPlainPages } from "./reply.ts";
+import { pageBodies } from "./reply.ts";
 import type { TranscriptSlot } from "./wordDocument.ts";
 
 /** As many pictures as the chat services take in one message. */
@@ -37,17 +37,35 @@ export async function transcribe(
     inkPages.push({ slot, writing, png });
   }
 
-  for (let first = 0; first < inkPages.length; first += batchSize) {
-    if (cancelled()) return null;
-    const batch = inkPages.slice(first, first + batchSize);
-    const pngs = batch.map(({ png }) => png.toBase64());
-    const answer = await api.aiTranscribe({ prompt: doubaoPrompt(first > 0), pngs });
-    if (!answer.ok || cancelled()) return null;
-    const bodies = pageBodies(answer.text, batch.length) ?? splitPlainPages(answer.text, batch.length);
-    for (const [photo, { slot, writing, png }] of batch.entries()) {
-      slot.raw = bodies[photo] ?? "";
-      slot.sketches = await cropSketches(writing, readSketchBoxes(slot.raw), png);
+  let sent = 0;
+  /** Answers those that did not come, or not whole; null when the service did not answer. */
+  async function ask(wanted: InkPage[]): Promise<InkPage[] | null> {
+    const missing: InkPage[] = [];
+    for (let first = 0; first < wanted.length; first += batchSize) {
+      if (cancelled()) return null;
+      const batch = wanted.slice(first, first + batchSize);
+      const pngs = batch.map(({ png }) => png.toBase64());
+      const answer = await api.aiTranscribe({ prompt: doubaoPrompt(sent > 0), pngs });
+      if (!answer.ok) return null;
+      const readings = pageBodies(answer.text, batch.length, sent);
+      sent += batch.length;
+      for (const [photo, page] of batch.entries()) {
+        const { body, whole } = readings[photo]!;
+        page.slot.raw = body || page.slot.raw;
+        if (!whole) missing.push(page);
+      }
     }
+    return missing;
   }
+
+  const missing = await ask(inkPages);
+  if (!missing) return null;
+  // They are asked for once more. If that fails, the others are still worth having.
+  const lost = (await ask(missing)) ?? missing;
+  const nothingCame = lost.length > 0 && inkPages.every(({ slot }) => isBlank(slot.raw));
+  if (cancelled() || nothingCame) return null;
+  for (const { slot } of lost) if (isBlank(slot.raw)) slot.raw = text("meeting.transcript.page_empty");
+  for (const { slot, writing, png } of inkPages)
+    slot.sketches = await cropSketches(writing, readSketchBoxes(slot.raw), png);
   return slots;
 }
