@@ -44,7 +44,7 @@ describe("the Word document", () => {
     const figure = (label: string) => `<figure box="0,0,1,1">${label}</figure>`;
     const chart =
       "<flow><node>a &amp; &lt;b></node><arrow>go</arrow><node></node></flow><branch from='a &amp; &lt;b>'><arm>c";
-    const { outline, drawingIds, paperWidth } = await written(
+    const { outline, drawingIds, papers } = await written(
       {
         raw: bodyOf(
           `<p>one\ntwo</p><formula>x\ny</formula><table><tr><td>a</tr><tr><td>b</td><td>c</table>${chart}`,
@@ -68,16 +68,34 @@ describe("the Word document", () => {
       ].join("\n"),
     );
     expect(new Set(drawingIds).size).toBe(4 * 7 + 3);
-    expect(paperWidth).toBe(11_906);
+    expect(papers).toEqual([11_906]);
   });
 
-  test("loses nothing of a chain that is wider than A4 or of a table that is wider than Word's", async () => {
+  test("loses nothing of a table that is wider than Word's", async () => {
     const cells = Array.from({ length: 65 }, (_, index) => `<td>${index}</td>`).join("");
-    const { outline, paperWidth } = await written({
-      raw: bodyOf(`<table>${cells}</table><flow>${"<node/>".repeat(5)}`),
-    });
+    const { outline } = await written({ raw: bodyOf(`<table>${cells}</table>`) });
     expect(outline[2]).toMatch(/^table 0\|1\|.*\|61\|62 63 64$/);
-    expect(paperWidth).toBe(16_838);
+  });
+
+  test("gives a wide diagram a paper of its own and keeps all texts on A4", async () => {
+    const chain = (boxes: number) => `<flow>${"<node/>".repeat(boxes)}</flow>`;
+    const { outline, papers } = await written(
+      { raw: bodyOf(`<p>one</p>${chain(7)}<p>two</p>`) },
+      { raw: bodyOf(`${chain(5)}<p>three</p>`) },
+      { raw: bodyOf(chain(40)) },
+    );
+    expect(papers).toEqual([11_906, 23_811, 11_906, 16_838, 11_906, 31_680]);
+    expect(outline.filter(Boolean).map((told) => told.replace(/ [ |]+$/, ""))).toEqual([
+      ...["Title Notes", "Heading1 P0", "one", "diagram", "two"],
+      ...["Heading1 P1", "diagram", "three", "Heading1 P2", "diagram"],
+    ]);
+  });
+
+  test("runs from the right where its words do", async () => {
+    const arabic =
+      "<p>محضر الاجتماع</p><p>12</p><p>PDF</p><formula>1 + 1</formula><table><td>نعم</td></table>";
+    const { fromRight } = await written({ raw: bodyOf(arabic) }, { raw: bodyOf("<p>Minutes</p><p>12</p>") });
+    expect(fromRight).toEqual(["محضر الاجتماع", "12", "table نعم"]);
   });
 
   test("is well-formed and holds every word, however a reply is broken", async () => {

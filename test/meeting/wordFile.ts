@@ -22,8 +22,23 @@ function unzip(bytes: Uint8Array): Map<string, Buffer> {
   return files;
 }
 
+/** The order that the format demands of those children that our documents have. Word refuses a file over it. */
+const orders: Record<string, string> = {
+  "w:pPr": "pStyle keepNext bidi spacing jc rPr sectPr",
+  "w:rPr": "rFonts b bCs color sz szCs rtl",
+  "w:sectPr": "pgSz pgMar pgNumType docGrid",
+  "w:tbl": "tblPr tblGrid tr",
+  "w:tblPr": "bidiVisual tblW tblBorders tblLook",
+  "w:tcPr": "tcW tcMar",
+  "w:tc": "tcPr p",
+  "wp:inline": "extent effectExtent docPr cNvGraphicFramePr graphic",
+  "wps:wsp": "cNvPr cNvSpPr spPr txbx bodyPr",
+  "wps:spPr": "xfrm prstGeom solidFill ln",
+  "a:ln": "noFill solidFill tailEnd",
+};
+
 /** Runs in a page, for its strict XML parser. */
-function readParts(parts: Record<string, string>) {
+function readParts([parts, orders]: readonly [Record<string, string>, Record<string, string>]) {
   const parsed = new Map<string, Document>();
   for (const [name, xml] of Object.entries(parts)) {
     parsed.set(name, new DOMParser().parseFromString(xml, "application/xml"));
@@ -32,6 +47,14 @@ function readParts(parts: Record<string, string>) {
   }
   const body = parsed.get("word/document.xml")!.querySelector("body")!;
   const all = (root: Element, tag: string) => [...root.getElementsByTagName(tag)];
+  for (const [parent, order] of Object.entries(orders)) {
+    const places = order.split(" ");
+    for (const element of all(body, parent)) {
+      const found = Array.from(element.children, ({ localName }) => places.indexOf(localName));
+      if (found.some((place, index) => place < (found[index - 1] ?? 0)))
+        throw new Error(`Out of order: ${element.outerHTML.slice(0, 1000)}`);
+    }
+  }
   const words = (root: Element) => all(root, "w:t").map(({ textContent }) => textContent);
 
   function describe(element: Element): string {
@@ -50,17 +73,21 @@ function readParts(parts: Record<string, string>) {
   return {
     /** One line for each paragraph and table. */
     outline: [...body.children].slice(0, -1).map(describe),
+    fromRight: [...body.children]
+      .filter((element) => element.querySelector(":scope > * > :is(bidi, bidiVisual):not([*|val=false])"))
+      .map(describe),
     drawingIds: [...all(body, "wp:docPr"), ...all(body, "wps:cNvPr")].map((one) => one.getAttribute("id")),
-    paperWidth: Number(body.querySelector("pgSz")?.getAttribute("w:w")),
+    /** The width of each section's. */
+    papers: all(body, "w:pgSz").map((paper) => Number(paper.getAttribute("w:w"))),
   };
 }
 
-/** Fails when a part of the file is not well-formed. */
+/** Fails when a part of the file is not well-formed, or not in order. */
 export async function readWordFile(page: Page, bytes: Uint8Array) {
   const files = [...unzip(bytes)];
   const parts = files
     .filter(([name]) => /\.(xml|rels)$/.test(name))
     .map(([name, data]) => [name, String(data)]);
   const pictures = files.filter(([name]) => name.endsWith(".png")).map(([, data]) => data);
-  return { ...(await page.evaluate(readParts, Object.fromEntries(parts))), pictures };
+  return { ...(await page.evaluate(readParts, [Object.fromEntries(parts), orders] as const)), pictures };
 }

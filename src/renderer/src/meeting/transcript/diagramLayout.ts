@@ -3,121 +3,188 @@
 import type { Point } from "../../document/document.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import { type BranchBlock, type FlowBlock, type FlowNode, isBlank } from "./blocks.ts";
+import { labelSize, nodeSize } from "./diagramShapes.ts";
+import { runsFromRight } from "./direction.ts";
 
 export interface DiagramNode extends FlowNode, Bounds {}
 
-export interface DiagramEdge {
+export interface DiagramArrow {
   from: Point;
-  /** Where the arrow's head is. */
+  /** Where its head is. */
   to: Point;
-  label: string;
+}
+
+/** The words of an arrow. They cover no box and no other words. */
+export interface DiagramLabel extends Bounds {
+  text: string;
 }
 
 export interface DiagramLayout {
   nodes: DiagramNode[];
-  edges: DiagramEdge[];
-}
-
-interface ShapeMetrics {
-  /** The word processor's name for the outline. */
-  preset: string;
-  w: number;
-  h: number;
-  /** Left, top, right and bottom. */
-  insets: [number, number, number, number];
-  /** A text of this length takes the smaller font. */
-  smallFrom: number;
+  arrows: DiagramArrow[];
+  labels: DiagramLabel[];
+  /** 1, or less for one that fits no paper. Its fonts shrink with it. */
+  scale: number;
 }
 
 /** Whether a box of this text is drawn in another diagram of the page. */
 type DrawnElsewhere = (text: string) => boolean;
 
 const inch = 914_400;
+/** Between the boxes of a row, and of a column. */
 const connGap = 731_520;
 const vGap = 640_080;
-const labelMinW = 320_040;
-const labelCharacterW = 210_000;
-const labelH = 274_320;
 const labelLift = 68_580;
 const labelOffset = 91_440;
-const verticalWithin = 40_000;
+/** Around the labels between two boxes, so that an arrow's head stays in sight. */
+const clearance = 109_728;
 const canvasMargin = 91_440;
-
-const rect: ShapeMetrics = {
-  preset: "roundRect",
-  w: 1_005_840,
-  h: 731_520,
-  insets: [38_100, 25_400, 38_100, 25_400],
-  smallFrom: 4,
-};
-const shapes = new Map<string, ShapeMetrics>([
-  [
-    "triangle",
-    {
-      preset: "triangle",
-      w: 1_188_720,
-      h: 1_097_280,
-      insets: [50_800, 152_400, 50_800, 38_100],
-      smallFrom: 2,
-    },
-  ],
-  ["circle", { preset: "ellipse", w: inch, h: inch, insets: [50_800, 50_800, 50_800, 50_800], smallFrom: 3 }],
-  [
-    "diamond",
-    { preset: "diamond", w: inch, h: inch, insets: [76_200, 76_200, 76_200, 76_200], smallFrom: 2 },
-  ],
-]);
-
-export const nodeShapeMetrics = (shape: string): ShapeMetrics => shapes.get(shape) ?? rect;
 
 export const isVertical = ({ dir }: FlowBlock): boolean =>
   ["v", "vertical", "vert", "竖", "竖向"].includes(dir.trim().toLowerCase());
 
 const largest = (lengths: number[]) => lengths.reduce((most, length) => Math.max(most, length), 0);
-const top = ({ x, y, w }: Bounds): Point => ({ x: x + w / 2, y });
-const bottom = ({ x, y, w, h }: Bounds): Point => ({ x: x + w / 2, y: y + h });
-const left = ({ x, y, h }: Bounds): Point => ({ x, y: y + h / 2 });
-const right = ({ x, y, w, h }: Bounds): Point => ({ x: x + w, y: y + h / 2 });
+const smallest = (lengths: number[]) => lengths.reduce((least, length) => Math.min(least, length), Infinity);
+const bottom = ({ y, h }: Bounds) => y + h;
+const centre = ({ x, w }: Bounds) => x + w / 2;
+const boxesOf = ({ nodes, labels }: DiagramLayout): Bounds[] => [...nodes, ...labels];
 
-function nodeAt({ text, shape }: FlowNode, x: number, y: number): DiagramNode {
-  const { w, h } = nodeShapeMetrics(shape);
-  return { text: text.trim(), shape, x, y, w, h };
+function newNode({ text, shape }: FlowNode): DiagramNode {
+  const words = text.trim();
+  return { text: words, shape, x: 0, y: 0, ...nodeSize(words, shape) };
 }
+
+const newLabel = (text = ""): DiagramLabel | undefined =>
+  isBlank(text) ? undefined : { text: text.trim(), x: 0, y: 0, ...labelSize(text.trim()) };
+
+/** Puts every box and point elsewhere. */
+function changed(
+  { nodes, arrows, labels, scale }: DiagramLayout,
+  box: <Box extends Bounds>(box: Box) => Box,
+  point: (point: Point) => Point,
+): DiagramLayout {
+  return {
+    nodes: nodes.map(box),
+    arrows: arrows.map(({ from, to }) => ({ from: point(from), to: point(to) })),
+    labels: labels.map(box),
+    scale,
+  };
+}
+
+function moved(layout: DiagramLayout, dx: number, dy: number): DiagramLayout {
+  const move = <Place extends Point>(place: Place): Place => ({ ...place, x: place.x + dx, y: place.y + dy });
+  return changed(layout, move, move);
+}
+
+const turnedBox = <Box extends Bounds>(box: Box): Box => ({ ...box, x: box.y, y: box.x, w: box.h, h: box.w });
+
+/** With rows for columns. */
+const turned = (layout: DiagramLayout) => changed(layout, turnedBox, ({ x, y }) => ({ x: y, y: x }));
 
 /** The first box of this text, else the last one. */
 const nodeNamed = (nodes: DiagramNode[], name: string) =>
   nodes.find(({ text }) => text && text === name.trim()) ?? nodes.at(-1)!;
 
-/** A row or a column from this corner on, its boxes centred on one line. */
-function placeFlow(flow: FlowBlock, x = 0, y = 0): DiagramLayout {
-  const nodes = flow.nodes.map((node) => nodeAt(node, x, y));
+/** A row or a column, its boxes centred on one line, with room for the words between them. */
+function placeFlow(flow: FlowBlock): DiagramLayout {
   const vertical = isVertical(flow);
-  const breadth = largest(nodes.map(({ w, h }) => (vertical ? w : h)));
-  let along = 0;
-  for (const node of nodes) {
-    node.x += vertical ? (breadth - node.w) / 2 : along;
-    node.y += vertical ? along : (breadth - node.h) / 2;
-    along += vertical ? node.h + vGap : node.w + connGap;
+  const nodes = flow.nodes.map(newNode);
+  const layout: DiagramLayout = { nodes, arrows: [], labels: [], scale: 1 };
+  const line = largest(nodes.map(({ w, h }) => (vertical ? w : h))) / 2;
+  let end = 0;
+  for (const [index, node] of nodes.entries()) {
+    if (index > 0) {
+      const label = newLabel(flow.labels[index - 1]);
+      const words = 2 * clearance + ((vertical ? label?.h : label?.w) ?? 0);
+      const start = end + Math.max(vertical ? vGap : connGap, words);
+      const between = (end + start) / 2;
+      const at = (along: number) => (vertical ? { x: line, y: along } : { x: along, y: line });
+      layout.arrows.push({ from: at(end), to: at(start) });
+      if (label && vertical)
+        layout.labels.push({ ...label, x: line + labelOffset, y: between - label.h / 2 });
+      else if (label)
+        layout.labels.push({ ...label, x: between - label.w / 2, y: line - labelLift - label.h });
+      end = start;
+    }
+    node.x = vertical ? line - node.w / 2 : end;
+    node.y = vertical ? end : line - node.h / 2;
+    end += vertical ? node.h : node.w;
   }
-  const [exit, entry] = vertical ? [bottom, top] : [right, left];
-  const edges = nodes
-    .slice(1)
-    .map((node, gap) => ({ from: exit(nodes[gap]!), to: entry(node), label: flow.labels[gap] ?? "" }));
-  return { nodes, edges };
+  return layout;
 }
 
-function appendBranchArms(layout: DiagramLayout, branch: BranchBlock, elsewhere: DrawnElsewhere): void {
-  const host = nodeNamed(layout.nodes, branch.from);
-  const y = host.y + host.h + vGap;
-  let { x } = host;
-  for (let slot = 0; slot < Math.max(branch.arms.length, branch.labels.length); slot++) {
-    const [text, label] = [branch.arms[slot]?.trim() ?? "", branch.labels[slot] ?? ""];
-    const box = text && !elsewhere(text) ? nodeAt({ text, shape: "rect" }, x, y) : undefined;
-    if (!box && isBlank(label)) continue;
-    if (box) layout.nodes.push(box);
-    layout.edges.push({ from: bottom(host), to: top(box ?? { ...host, x, y }), label });
-    x += host.w + connGap;
+interface Arm {
+  node: DiagramNode | undefined;
+  label: DiagramLabel | undefined;
+}
+
+/**
+ * A row below everything else, the first box right below its host. Each label stands on its arrow, just above the row.
+ * The more arrows fan out, the flatter they run; so the row goes down until none of them crosses a neighbour's label.
+ */
+function hangArms(layout: DiagramLayout, host: DiagramNode, arms: Arm[]): void {
+  const labels = arms.flatMap(({ label }) => label ?? []);
+  const [w, h] = [largest(labels.map((label) => label.w)), largest(labels.map((label) => label.h))];
+  const widest = largest([host, ...arms.flatMap(({ node }) => node ?? [])].map((node) => node.w));
+  const pitch = Math.max(widest + connGap, 2 * w);
+  const drop = Math.max(
+    vGap,
+    2 * clearance + h,
+    (2 * clearance + (arms.length * h) / 2) / (1 - w / (2 * pitch)),
+  );
+  const from = { x: centre(host), y: bottom(host) };
+  const y = largest(boxesOf(layout).map(bottom)) + drop;
+  const labelY = y - clearance - h / 2;
+  for (const [index, { node, label }] of arms.entries()) {
+    const to = { x: from.x + index * pitch, y };
+    const onArrow = from.x + ((labelY - from.y) / (y - from.y)) * (to.x - from.x);
+    if (node) layout.nodes.push({ ...node, x: to.x - node.w / 2, y });
+    layout.arrows.push({ from, to });
+    if (label) layout.labels.push({ ...label, x: onArrow - label.w / 2, y: labelY - label.h / 2 });
   }
+}
+
+function appendBranchArms(
+  layout: DiagramLayout,
+  branch: BranchBlock,
+  elsewhere: DrawnElsewhere,
+): DiagramLayout {
+  const host = nodeNamed(layout.nodes, branch.from);
+  const arms: Arm[] = [];
+  for (let slot = 0; slot < Math.max(branch.arms.length, branch.labels.length); slot++) {
+    const text = branch.arms[slot]?.trim() ?? "";
+    const node = text && !elsewhere(text) ? newNode({ text, shape: "rect" }) : undefined;
+    const label = newLabel(branch.labels[slot]);
+    if (node || label) arms.push({ node, label });
+  }
+  const belowHost = layout.nodes.some((node) => node.y > bottom(host));
+  if (!belowHost) {
+    hangArms(layout, host, arms);
+    return layout;
+  }
+  // A column goes on below its box, so the arms stand beside it, and its own words on the other side.
+  const labels = layout.labels.map((label) => ({ ...label, x: 2 * centre(host) - label.x - label.w }));
+  const sideways = turned({ ...layout, labels });
+  const turnedArms = arms.map(({ node, label }) => ({
+    node: node && turnedBox(node),
+    label: label && turnedBox(label),
+  }));
+  hangArms(sideways, turnedBox(host), turnedArms);
+  return turned(sideways);
+}
+
+/** As people of its language draw it, and from the corner on, whatever stood out to the left or above. */
+function finished(layout: DiagramLayout): DiagramLayout {
+  const fromRight = runsFromRight(layout.nodes.map(({ text }) => text).join());
+  const drawn = fromRight
+    ? changed(
+        layout,
+        (box) => ({ ...box, x: -box.x - box.w }),
+        ({ x, y }) => ({ x: -x, y }),
+      )
+    : layout;
+  const boxes = boxesOf(drawn);
+  return moved(drawn, -smallest(boxes.map(({ x }) => x)), -smallest(boxes.map(({ y }) => y)));
 }
 
 export function layoutFlow(
@@ -126,8 +193,7 @@ export function layoutFlow(
   elsewhere: DrawnElsewhere,
 ): DiagramLayout {
   const layout = placeFlow(flow);
-  if (branch) appendBranchArms(layout, branch, elsewhere);
-  return layout;
+  return finished(branch ? appendBranchArms(layout, branch, elsewhere) : layout);
 }
 
 export function layoutBranch(branch: BranchBlock, elsewhere: DrawnElsewhere): DiagramLayout {
@@ -138,30 +204,44 @@ export function layoutBranch(branch: BranchBlock, elsewhere: DrawnElsewhere): Di
 /** Two rows, shifted so that the branch's one arm goes straight down from the upper into the lower. */
 export function layoutJoin(upperFlow: FlowBlock, branch: BranchBlock, lowerFlow: FlowBlock): DiagramLayout {
   const arm = branch.arms.findIndex((text) => !isBlank(text));
-  const source = ({ nodes }: DiagramLayout) => bottom(nodeNamed(nodes, branch.from));
-  const target = ({ nodes }: DiagramLayout) => top(nodeNamed(nodes, branch.arms[arm] ?? ""));
-  const shift = target(placeFlow(lowerFlow)).x - source(placeFlow(upperFlow)).x;
-  const upper = placeFlow(upperFlow, Math.max(0, shift));
-  const lower = placeFlow(lowerFlow, Math.max(0, -shift), largest(upper.nodes.map(({ h }) => h)) + vGap);
-  const join = { from: source(upper), to: target(lower), label: branch.labels[arm] ?? "" };
-  return { nodes: [...upper.nodes, ...lower.nodes], edges: [...upper.edges, ...lower.edges, join] };
+  const label = newLabel(branch.labels[arm]);
+  const upper = placeFlow(upperFlow);
+  const row = placeFlow(lowerFlow);
+  const source = nodeNamed(upper.nodes, branch.from);
+  const named = nodeNamed(row.nodes, branch.arms[arm] ?? "");
+  const above = largest(boxesOf(upper).map(bottom));
+  const drop = Math.max(vGap, (label?.h ?? 0) + 2 * clearance);
+  const lower = moved(
+    row,
+    centre(source) - centre(named),
+    above + drop - smallest(boxesOf(row).map(({ y }) => y)),
+  );
+  const from = { x: centre(source), y: bottom(source) };
+  const to = { x: from.x, y: nodeNamed(lower.nodes, branch.arms[arm] ?? "").y };
+  const beside = label && { ...label, x: from.x + labelOffset, y: above + (drop - label.h) / 2 };
+  return finished({
+    nodes: [...upper.nodes, ...lower.nodes],
+    arrows: [...upper.arrows, ...lower.arrows, { from, to }],
+    labels: [...upper.labels, ...lower.labels, ...(beside ? [beside] : [])],
+    scale: 1,
+  });
 }
 
-export const labelled = ({ edges }: DiagramLayout): DiagramEdge[] =>
-  edges.filter(({ label }) => !isBlank(label));
-
-/** Beside an arrow that goes down, above any other. */
-export function labelBox({ from, to, label }: DiagramEdge): Bounds {
-  const [w, h] = [Math.max(labelMinW, labelCharacterW * label.trim().length), labelH];
-  return Math.abs(from.x - to.x) <= verticalWithin
-    ? { x: Math.max(from.x, to.x) + labelOffset, y: (from.y + to.y - h) / 2, w, h }
-    : { x: (from.x + to.x - w) / 2, y: Math.min(from.y, to.y) - labelLift - h, w, h };
+export function scaled(layout: DiagramLayout, scale: number): DiagramLayout {
+  const point = ({ x, y }: Point) => ({ x: x * scale, y: y * scale });
+  const box = <Box extends Bounds>(one: Box) => ({
+    ...one,
+    ...point(one),
+    w: one.w * scale,
+    h: one.h * scale,
+  });
+  return { ...changed(layout, box, point), scale: layout.scale * scale };
 }
 
 export function canvasSize(layout: DiagramLayout): { w: number; h: number } {
-  const boxes = [...layout.nodes, ...labelled(layout).map(labelBox)];
+  const boxes = boxesOf(layout);
   return {
     w: Math.max(inch, largest(boxes.map(({ x, w }) => x + w)) + canvasMargin),
-    h: Math.max(inch, largest(boxes.map(({ y, h }) => y + h)) + canvasMargin),
+    h: Math.max(inch, largest(boxes.map(bottom)) + canvasMargin),
   };
 }

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
-import type { TranscriptBlock } from "./blocks.ts";
-import { canvasSize, labelBox } from "./diagramLayout.ts";
+import { seededNumbers } from "../../../../../test/support/seeded.ts";
+import type { Bounds } from "../../document/rotatedBox.ts";
+import type { BranchBlock, FlowBlock, TranscriptBlock } from "./blocks.ts";
+import { canvasSize, type DiagramArrow } from "./diagramLayout.ts";
 import { diagramSlots } from "./diagrams.ts";
 
 const flow = (texts: string, dir = "", shapes: string[] = []): TranscriptBlock => ({
@@ -15,6 +17,16 @@ const branch = (from: string, arms: string, ...labels: string[]): TranscriptBloc
   arms: [...arms],
   labels,
 });
+
+const overlap = (a: Bounds, b: Bounds) =>
+  a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
+
+/** In a hundred steps. */
+const crosses = ({ from, to }: DiagramArrow, { x, y, w, h }: Bounds) =>
+  Array.from({ length: 101 }, (_, step) => step / 100).some((part) => {
+    const at = { x: from.x + part * (to.x - from.x), y: from.y + part * (to.y - from.y) };
+    return at.x > x && at.x < x + w && at.y > y && at.y < y + h;
+  });
 
 function layoutOf(...blocks: TranscriptBlock[]) {
   const [slot] = diagramSlots(blocks);
@@ -43,48 +55,100 @@ test.each<[string, TranscriptBlock[], string[]]>([
 ])("%s", (_name, blocks, drawn) => {
   const told = diagramSlots(blocks).map((slot) =>
     slot.kind === "diagram"
-      ? `${slot.layout.nodes.map(({ text }) => text).join("")} ${slot.layout.edges.length}`
+      ? `${slot.layout.nodes.map(({ text }) => text).join("")} ${slot.layout.arrows.length}`
       : slot.kind,
   );
   expect(told).toEqual(drawn);
 });
 
 test("an arm with only a label keeps the branch from joining two rows, where it would be drawn nowhere", () => {
-  const { edges } = layoutOf(flow("AB"), branch("B", "C ", "yes", "no"), flow("CD"));
-  expect(edges.map(({ label }) => label)).toEqual(["", "yes", "no"]);
+  const { labels } = layoutOf(flow("AB"), branch("B", "C ", "yes", "no"), flow("CD"));
+  expect(labels.map(({ text }) => text)).toEqual(["yes", "no"]);
 });
 
-test("boxes are centred on one line, and the canvas holds them with their labels", () => {
+test("boxes are centred on one line, and grow only for words that they don't hold", () => {
   expect(canvasSize(layoutOf(flow("ABC")))).toEqual({ w: 5 * 914_400, h: 914_400 });
   const row = layoutOf(flow("AB", "", ["triangle", "constructor"]));
-  expect(row.edges).toEqual([
-    { from: { x: 1_188_720, y: 548_640 }, to: { x: 1_920_240, y: 548_640 }, label: "" },
-  ]);
-  expect(labelBox({ ...row.edges[0]!, label: "yes" })).toEqual({
-    x: 1_239_480,
-    y: 205_740,
-    w: 630_000,
-    h: 274_320,
-  });
-  const column = layoutOf(flow("AB", "V", ["circle"]), branch("B", "C", "a long label"));
+  expect(row.arrows).toEqual([{ from: { x: 1_188_720, y: 548_640 }, to: { x: 1_920_240, y: 548_640 } }]);
+  const column = layoutOf(flow("AB", "V", ["circle"]), branch("B", "C"));
   expect(column.nodes.map(({ x, y }) => [x, y])).toEqual([
     [45_720, 0],
     [0, 1_554_480],
     [0, 2_926_080],
   ]);
-  expect(canvasSize(column)).toEqual({ w: 502_920 + 91_440 + 12 * 210_000 + 91_440, h: 3_749_040 });
+  const inches = (text: string) => {
+    const nodes = [{ text, shape: "diamond" }];
+    const { w, h } = layoutOf({ type: "flow", dir: "", nodes, labels: [] }).nodes[0]!;
+    return [w / 914_400, h / 914_400];
+  };
+  expect([inches("会议"), inches("Approved?")]).toEqual([
+    [1, 1],
+    [2, 1],
+  ]);
 });
 
 test.each([
   ["A", "E"],
   ["B", "C"],
 ])("the join from %s to %s goes straight down, and no row leaves the canvas", (from, to) => {
-  const { nodes, edges } = layoutOf(flow("AB"), branch(from, ` ${to}`, "", "go"), flow("CDE"));
+  const { nodes, arrows } = layoutOf(flow("AB"), branch(from, ` ${to}`, "", "go"), flow("CDE"));
   const centre = (name: string) => nodes.find(({ text }) => text === name)!.x + 502_920;
-  expect(edges.at(-1)).toEqual({
+  expect(arrows.at(-1)).toEqual({
     from: { x: centre(to), y: 731_520 },
     to: { x: centre(from), y: 1_371_600 },
-    label: "go",
   });
   expect(Math.min(...nodes.map(({ x }) => x))).toBe(0);
+});
+
+test("Arabic chains run from the right", () => {
+  const [first, second] = layoutOf(flow("بج")).nodes;
+  expect(first!.x).toBeGreaterThan(second!.x);
+});
+
+test("nothing covers a box or a label, whatever is drawn together", () => {
+  const { below, pick } = seededNumbers(15);
+  const words = [
+    "",
+    "yes",
+    "是",
+    "not before everybody has answered",
+    "部分通过以后再重新讨论全部内容",
+    "نعم",
+  ];
+  const shapes = ["rect", "circle", "triangle", "diamond"];
+  const some = <Item>(make: () => Item) => Array.from({ length: 1 + below(5) }, make);
+  const randomFlow = (): FlowBlock => {
+    const nodes = some(() => ({ text: `${below(6)}${pick(words)}`, shape: pick(shapes)! }));
+    return { type: "flow", dir: pick(["", "v"])!, nodes, labels: nodes.map(() => pick(words)!) };
+  };
+  for (let round = 0; round < 2000; round++) {
+    const flows = some(randomFlow);
+    const { nodes } = pick(flows)!;
+    const arms = some(() => pick([`${below(6)}`, pick(flows)!.nodes[0]!.text])!);
+    const fork: BranchBlock = {
+      type: "branch",
+      from: pick(nodes)!.text,
+      arms,
+      labels: arms.map(() => pick(words)!),
+    };
+    for (const slot of diagramSlots([...flows, fork])) {
+      if (slot.kind !== "diagram") continue;
+      const { w, h } = canvasSize(slot.layout);
+      const boxes = [...slot.layout.nodes, ...slot.layout.labels];
+      const wrong = boxes.filter(
+        (one, index) =>
+          one.x < 0 ||
+          one.y < 0 ||
+          one.x + one.w > w ||
+          one.y + one.h > h ||
+          boxes.slice(0, index).some((other) => overlap(one, other)),
+      );
+      // Each label stands on its own arrow or beside it.
+      const crossed = slot.layout.labels.filter(
+        (label) => slot.layout.arrows.filter((arrow) => crosses(arrow, label)).length > 1,
+      );
+      expect(crossed, JSON.stringify([flows, fork])).toEqual([]);
+      expect(wrong, JSON.stringify([flows, fork])).toEqual([]);
+    }
+  }
 });

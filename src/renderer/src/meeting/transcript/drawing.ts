@@ -2,13 +2,13 @@ import { ImportedXmlComponent } from "docx";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import {
   canvasSize,
-  type DiagramEdge,
+  type DiagramArrow,
+  type DiagramLabel,
   type DiagramLayout,
   type DiagramNode,
-  labelBox,
-  labelled,
-  nodeShapeMetrics,
 } from "./diagramLayout.ts";
+import { labelPoints, nodePoints, nodeShapeMetrics } from "./diagramShapes.ts";
+import { runsFromRight } from "./direction.ts";
 
 /** The last number given to a drawing object of the document. Packing numbers their ids anew, with the pictures'. */
 export interface DrawingIds {
@@ -65,24 +65,31 @@ const textFlow = (wrap: string, insets = {}) =>
 
 function textBox(text: string, points: number): Xml {
   const font = { "w:ascii": "Calibri", "w:hAnsi": "Calibri", "w:eastAsia": eastAsianFont };
-  const size = { "w:val": 2 * points };
+  const size = { "w:val": Math.max(2, 2 * points) };
+  const direction = (name: string) => (runsFromRight(text) ? [xml(name)] : []);
   const paragraph = xml(
     "w:p",
     {},
-    xml("w:pPr", {}, xml("w:spacing", { "w:before": 0, "w:after": 0 }), xml("w:jc", { "w:val": "center" })),
+    xml(
+      "w:pPr",
+      {},
+      ...direction("w:bidi"),
+      xml("w:spacing", { "w:before": 0, "w:after": 0 }),
+      xml("w:jc", { "w:val": "center" }),
+    ),
     xml(
       "w:r",
       {},
-      xml("w:rPr", {}, xml("w:rFonts", font), xml("w:sz", size), xml("w:szCs", size)),
+      xml("w:rPr", {}, xml("w:rFonts", font), xml("w:sz", size), xml("w:szCs", size), ...direction("w:rtl")),
       xml("w:t", { "xml:space": "preserve" }, legalText(text) || " "),
     ),
   );
   return xml("wps:txbx", {}, xml("w:txbxContent", {}, paragraph));
 }
 
-function nodeShape(node: DiagramNode, ids: DrawingIds): Xml {
-  const { preset, insets, smallFrom } = nodeShapeMetrics(node.shape);
-  const [lIns, tIns, rIns, bIns] = insets;
+function nodeShape(node: DiagramNode, ids: DrawingIds, scale: number): Xml {
+  const { preset, insets } = nodeShapeMetrics(node.shape);
+  const [lIns, tIns, rIns, bIns] = insets.map((inset) => inset * scale);
   return xml(
     "wps:wsp",
     {},
@@ -96,7 +103,7 @@ function nodeShape(node: DiagramNode, ids: DrawingIds): Xml {
       fill(nodeFill),
       xml("a:ln", { w: point }, fill(lineColor)),
     ),
-    textBox(node.text, node.text.length >= smallFrom ? 10 : 12),
+    textBox(node.text, nodePoints(node.text, node.shape) * scale),
     textFlow("square", { lIns, tIns, rIns, bIns }),
   );
 }
@@ -107,7 +114,7 @@ function span(from: number, to: number): [number, number] {
   return length < point ? [start - point / 2, point] : [start, length];
 }
 
-function connectorShape({ from, to }: DiagramEdge, ids: DrawingIds): Xml {
+function connectorShape({ from, to }: DiagramArrow, ids: DrawingIds): Xml {
   const [[x, w], [y, h]] = [span(from.x, to.x), span(from.y, to.y)];
   const head = xml("a:tailEnd", { type: "triangle", w: "med", len: "med" });
   return xml(
@@ -126,15 +133,15 @@ function connectorShape({ from, to }: DiagramEdge, ids: DrawingIds): Xml {
   );
 }
 
-function labelShape(edge: DiagramEdge, ids: DrawingIds): Xml {
+function labelShape(label: DiagramLabel, ids: DrawingIds, scale: number): Xml {
   const noLine = xml("a:ln", { w: 0 }, xml("a:noFill"));
   return xml(
     "wps:wsp",
     {},
     identity("wps:cNvPr", "Label", ids),
     xml("wps:cNvSpPr", { txBox: 1 }, xml("a:spLocks")),
-    xml("wps:spPr", {}, place(labelBox(edge)), outline("rect"), fill("FFFFFF"), noLine),
-    textBox(edge.label, 10),
+    xml("wps:spPr", {}, place(label), outline("rect"), fill("FFFFFF"), noLine),
+    textBox(label.text, labelPoints * scale),
     textFlow("square", { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }),
   );
 }
@@ -143,9 +150,9 @@ function labelShape(edge: DiagramEdge, ids: DrawingIds): Xml {
 function inlineDrawing(layout: DiagramLayout, ids: DrawingIds, uri: string, holder: Xml): Xml {
   const { w, h } = canvasSize(layout);
   const named = identity("wp:docPr", "Diagram", ids);
-  for (const node of layout.nodes) holder.push(nodeShape(node, ids));
-  for (const edge of layout.edges) holder.push(connectorShape(edge, ids));
-  for (const edge of labelled(layout)) holder.push(labelShape(edge, ids));
+  for (const node of layout.nodes) holder.push(nodeShape(node, ids, layout.scale));
+  for (const arrow of layout.arrows) holder.push(connectorShape(arrow, ids));
+  for (const label of layout.labels) holder.push(labelShape(label, ids, layout.scale));
   const inline = xml(
     "wp:inline",
     { distT: 0, distB: 0, distL: 0, distR: 0 },

@@ -5,8 +5,8 @@ import {
   Document,
   HeadingLevel,
   ImageRun,
+  type IParagraphOptions,
   Packer,
-  PageOrientation,
   Paragraph,
   Table,
   TableCell,
@@ -14,10 +14,19 @@ import {
   TextRun,
   WidthType,
 } from "docx";
-import { linesOf, plainLines, readBlocks, type TranscriptBlock, type TranscriptPageBody } from "./blocks.ts";
-import { canvasSize, type DiagramLayout } from "./diagramLayout.ts";
+import {
+  linesOf,
+  plainLines,
+  readBlocks,
+  type TranscriptBlock,
+  type TranscriptPageBody,
+  textsIn,
+} from "./blocks.ts";
+import type { DiagramLayout } from "./diagramLayout.ts";
 import { diagramSlots } from "./diagrams.ts";
+import { runsFromRight } from "./direction.ts";
 import { type DrawingIds, drawingRun, eastAsianFont, legalText, lineColor } from "./drawing.ts";
+import { a4, createSections, fitted } from "./sections.ts";
 
 /** One page of the board. Pictures are PNG files. */
 export interface TranscriptSlot {
@@ -33,20 +42,11 @@ const longestPictureSide = 460;
 const unknownPicture = { width: 240, height: 160 };
 /** Word opens no file with a wider table. */
 const maxColumns = 63;
-const emuPerTwip = 635;
-const pageMargins = 2 * 1440;
-/** A4 and A3, upright and lying, and the largest that Word takes. */
-const papers = [
-  [11_906, 16_838],
-  [16_838, 11_906],
-  [16_838, 23_811],
-  [23_811, 16_838],
-  [31_680, 31_680],
-] as const;
-
-/** A line break inside a run's text would show as a blank. */
-const runs = (text: string, bold = false) =>
-  linesOf(legalText(text)).map(
+/** What a paragraph of this text is made of. `withoutLetters`: whether it runs from the right if it has none. */
+function words(text: string, withoutLetters = false, bold = false) {
+  const fromRight = runsFromRight(text, withoutLetters);
+  // A line break inside a run's text would show as a blank.
+  const children = linesOf(legalText(text)).map(
     (line, index) =>
       new TextRun({
         text: line,
@@ -55,24 +55,26 @@ const runs = (text: string, bold = false) =>
         color: lineColor,
         bold,
         size: bold ? 28 : 22,
+        rightToLeft: fromRight,
       }),
   );
+  return { bidirectional: fromRight, children };
+}
 
 const heading = (text: string, level: keyof typeof HeadingLevel) =>
   new Paragraph({
     heading: HeadingLevel[level],
     keepNext: true,
     spacing: { before: 200, after: 120 },
-    children: runs(text, true),
+    ...words(text, false, true),
   });
-const body = (text: string) => new Paragraph({ spacing: { after: 80 }, children: runs(text) });
 const spacer = () => new Paragraph({ spacing: { after: 120 } });
 
 const nodeCell = (text: string) =>
   new TableCell({
     width: { size: 800, type: WidthType.DXA },
     margins: { top: 60, bottom: 60, left: 80, right: 80 },
-    children: [new Paragraph({ alignment: AlignmentType.CENTER, children: runs(text) })],
+    children: [new Paragraph({ alignment: AlignmentType.CENTER, ...words(text) })],
   });
 
 function grid(rows: string[][]): Table {
@@ -84,6 +86,7 @@ function grid(rows: string[][]): Table {
     );
   return new Table({
     width: { size: 100, type: WidthType.PERCENTAGE },
+    visuallyRightToLeft: runsFromRight(rows.flat().join()),
     rows: rows.map((row) => new TableRow({ children: cells(row) })),
   });
 }
@@ -95,30 +98,24 @@ function pngSize(png: Uint8Array): { width: number; height: number } {
   return width && height ? { width, height } : unknownPicture;
 }
 
-function picture(png: Uint8Array): Paragraph {
+/** Where a page's lines, pictures and diagrams begin. */
+type Side = Pick<IParagraphOptions, "alignment">;
+
+function picture(png: Uint8Array, side: Side): Paragraph {
   const { width, height } = pngSize(png);
   const scale = Math.min(1, longestPictureSide / Math.max(width, height));
   const shown = (side: number) => Math.max(1, Math.round(side * scale));
   const transformation = { width: shown(width), height: shown(height) };
-  return new Paragraph({ children: [new ImageRun({ type: "png", data: png, transformation })] });
+  return new Paragraph({
+    ...side,
+    children: [new ImageRun({ type: "png", data: png, transformation })],
+  });
 }
 
-function diagramParagraph(layout: DiagramLayout, ids: DrawingIds): Paragraph {
-  const paragraph = new Paragraph({ spacing: { before: 0, after: 120 } });
+function diagramParagraph(layout: DiagramLayout, ids: DrawingIds, side: Side): Paragraph {
+  const paragraph = new Paragraph({ ...side, spacing: { before: 0, after: 120 } });
   paragraph.addChildElement(drawingRun(layout, ids));
   return paragraph;
-}
-
-/** Diagrams neither shrink nor wrap, so the paper is the smallest that cuts no box off. */
-function paperFor(diagrams: DiagramLayout[]) {
-  const sizes = diagrams.map(canvasSize);
-  const fits = (length: number, side: number) => length / emuPerTwip + pageMargins <= side;
-  const [wide, high] =
-    papers.find(([width, height]) => sizes.every(({ w, h }) => fits(w, width) && fits(h, height))) ??
-    papers.at(-1)!;
-  // The library wants the sides of the upright sheet.
-  const orientation = wide > high ? PageOrientation.LANDSCAPE : PageOrientation.PORTRAIT;
-  return { width: Math.min(wide, high), height: Math.max(wide, high), orientation };
 }
 
 export async function transcriptDocx(
@@ -128,47 +125,53 @@ export async function transcriptDocx(
   signatureLabel: string,
 ): Promise<Uint8Array> {
   const ids: DrawingIds = { n: 1 };
-  const children: (Paragraph | Table)[] = [heading(title, "TITLE")];
-  const diagrams: DiagramLayout[] = [];
+  const { write, head, all } = createSections();
 
-  function appendLines(lines: string[]): void {
-    for (const line of lines) children.push(body(line));
-  }
-
-  function appendSketch(png: Uint8Array | null | undefined, label = ""): void {
-    if (png) children.push(picture(png));
-    children.push(body(label.trim() || sketchLabel));
-  }
-
-  /** Takes a picture from the head of the list for each sketch. */
-  function appendBlocks(blocks: TranscriptBlock[], sketches: TranscriptSlot["sketches"]): void {
-    for (const [index, slot] of diagramSlots(blocks).entries()) {
-      const block = blocks[index]!;
-      if (slot.kind === "skip") continue;
-      if (slot.kind === "diagram") {
-        diagrams.push(slot.layout);
-        children.push(diagramParagraph(slot.layout, ids));
-      } else if (block.type === "text") appendLines(block.lines);
-      else if (block.type === "formula") children.push(body(block.text));
-      else if (block.type === "table") children.push(grid(block.rows));
-      else if (block.type === "sketch") appendSketch(sketches.shift(), block.label);
-      children.push(spacer());
-    }
-  }
-
-  for (const slot of slots) {
+  function appendPage(slot: TranscriptSlot): void {
     const blocks = readBlocks(slot.raw);
     const lines = blocks.length > 0 ? [] : plainLines(slot.raw);
     const sketches = [...slot.sketches];
-    if ([blocks, lines, sketches, slot.signatures].every(({ length }) => length === 0)) continue;
-    children.push(heading(slot.heading, "HEADING_1"));
-    appendBlocks(blocks, sketches);
-    appendLines(lines);
+    if ([blocks, lines, sketches, slot.signatures].every(({ length }) => length === 0)) return;
+    const fromRight = runsFromRight([...blocks.flatMap(textsIn), ...lines].join());
+    const side: Side = fromRight ? { alignment: AlignmentType.RIGHT } : {};
+    const line = (text: string, withoutLetters: boolean) =>
+      new Paragraph({ ...side, spacing: { after: 80 }, ...words(text, withoutLetters) });
+    const body = (text: string) => line(text, fromRight);
+
+    function appendSketch(png: Uint8Array | null | undefined, label = ""): void {
+      if (png) write(a4, picture(png, side));
+      write(a4, body(label.trim() || sketchLabel));
+    }
+
+    function appendDiagram(drawn: DiagramLayout): void {
+      const { paper, layout } = fitted(drawn);
+      write(paper, diagramParagraph(layout, ids, side));
+      if (paper === a4) write(a4, spacer());
+    }
+
+    /** Takes a picture from the head of the list for each sketch. */
+    function appendBlock(block: TranscriptBlock): void {
+      if (block.type === "text") write(a4, ...block.lines.map(body));
+      // "2 + 3 = 5" is written so in every language.
+      else if (block.type === "formula") write(a4, line(block.text, false));
+      else if (block.type === "table") write(a4, grid(block.rows));
+      else if (block.type === "sketch") appendSketch(sketches.shift(), block.label);
+      write(a4, spacer());
+    }
+
+    head(heading(slot.heading, "HEADING_1"));
+    for (const [index, diagram] of diagramSlots(blocks).entries()) {
+      if (diagram.kind === "diagram") appendDiagram(diagram.layout);
+      else if (diagram.kind === "plain") appendBlock(blocks[index]!);
+    }
+    write(a4, ...lines.map(body));
     for (const png of sketches) appendSketch(png);
-    if (slot.signatures.length > 0)
-      children.push(heading(signatureLabel, "HEADING_2"), ...slot.signatures.map(picture));
+    if (slot.signatures.length === 0) return;
+    head(heading(signatureLabel, "HEADING_2"));
+    write(a4, ...slot.signatures.map((png) => picture(png, side)));
   }
 
-  const properties = { page: { size: paperFor(diagrams) } };
-  return new Uint8Array(await Packer.toArrayBuffer(new Document({ sections: [{ properties, children }] })));
+  head(heading(title, "TITLE"));
+  slots.forEach(appendPage);
+  return new Uint8Array(await Packer.toArrayBuffer(new Document({ sections: all() })));
 }
