@@ -85,10 +85,10 @@ test.each<[string, string[]]>([
 
 test.each<[string, TranscriptBlock[]]>([
   ["<P> a &amp; <b>b</b><br/>\n\u3000c&#x41; <!-- <p>no --></p>", [text("a & b", "cA")]],
-  ["a < b, c <d e> f <g h='>", [text("a < b, c <d e> f <g h='>")]],
+  ["a < b, c <d e> f <g h='>", [text("a < b, c", "f <g h='>")]],
   [
-    '<p data-kind="formula">0<x<1</p><p>a<b and c>d, 1<2>0</p>',
-    [{ type: "formula", text: "0<x<1" }, text("a<b and c>d, 1<2>0")],
+    '<p data-kind="formula">0<x<1</p><p>a<b and c=d>e, 1<2>0</p><td nowrap>',
+    [{ type: "formula", text: "0<x<1" }, text("a<b and c=d>e, 1<2>0")],
   ],
   [
     "<h2>Tasks</h2><ul><li>Buy <b>white</b> paper</li><li>Call Ann</li></ul><div>x<sup>2</sup><sub>i</sub></div>",

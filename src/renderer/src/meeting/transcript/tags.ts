@@ -40,7 +40,7 @@ function nextState(state: number, character: string): number {
 }
 
 /** In "a<b and c>d" the signs are the writer's own. */
-const isWords = (inside: string) => !inside.includes("=") && /[\p{L}\p{N}]/u.test(inside);
+const fitsTag = (inside: string) => /^([\w:-]+\s*=|[\w:-]*\s*\/?$)/.test(inside.trim());
 
 function readTag(slash: string, name: string, inside: string): MarkupTag {
   const tag: MarkupTag = { name: name.toLowerCase(), closing: !!slash, selfClosing: false, attr: new Map() };
@@ -55,7 +55,7 @@ function readTag(slash: string, name: string, inside: string): MarkupTag {
 /** Tells the tags and the character data between them in their order; comments are left out. */
 export function scanMarkup(text: string, onTag: (tag: MarkupTag) => void, onData: (data: string) => void) {
   /**
-   * The states in which a scan has passed each place. Only one that found no ">" is ever met again, and a later one
+   * The states in which a scan has passed each place. Only one that found no tag is ever met again, and a later one
    * would fare the same from there; so tags that never end are not read over and over.
    */
   const passed = new Uint8Array(text.length);
@@ -86,7 +86,7 @@ export function scanMarkup(text: string, onTag: (tag: MarkupTag) => void, onData
     const end = start ? tagEnd(tagStart.lastIndex) : -1;
     if (!start || end < 0) continue;
     const inside = text.slice(tagStart.lastIndex, end);
-    if (isWords(inside)) continue;
+    if (!fitsTag(inside)) continue;
     onData(text.slice(dataFrom, at));
     onTag(readTag(start[1]!, start[2]!, inside));
     dataFrom = end + 1;
