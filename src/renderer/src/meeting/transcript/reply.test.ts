@@ -112,7 +112,10 @@ test.each<[string, TranscriptBlock[]]>([
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
   [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", ""), text("early")]],
   [`<flow>${[..."TBTBE"].map(nodes).join("<arrow/>")}</flow>`, [flow("TBTBE", "", "", "", "")]],
-  [`<flow>${nodes("A")}<arrow/><node/><arrow>1</arrow>${nodes("B")}</flow>`, [flow("A B", "", "1")]],
+  [
+    `<flow>${["A", "B", "", "C"].map((one) => `<node>${one}</node>`).join("<arrow/>")}</flow>`,
+    [flow("AB C", "", "", "")],
+  ],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
   [
     "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",
