@@ -1,4 +1,10 @@
-import type { BoardCard, BoardPoint } from "../../../shared/boards.ts";
+import {
+  type BoardCard,
+  type BoardFrame,
+  type BoardPoint,
+  contactKey,
+  noContact,
+} from "../../../shared/boards.ts";
 
 /** A contact as its board reports it. The key tells it from those of all boards. */
 export interface Touch {
@@ -6,6 +12,15 @@ export interface Touch {
   board: BoardCard;
   point: BoardPoint;
 }
+
+const sizeOf = ({ point: { width, height } }: Touch) => Math.max(width, height);
+
+/** The finest contacts come first: of a pen and a hand that land together, the pen writes and the hand rests. */
+export const touchesOf = ({ deviceIndex, points }: BoardFrame, board: BoardCard): Touch[] =>
+  points
+    .filter(({ contactId }) => contactId !== noContact)
+    .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }))
+    .sort((a, b) => sizeOf(a) - sizeOf(b));
 
 /** What the contacts of one role do. */
 export interface ContactRole {

@@ -12,7 +12,13 @@ import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import { type ContactRole, createBoardContacts, muted, type Touch } from "../../writingBoards/contacts.ts";
+import {
+  type ContactRole,
+  createBoardContacts,
+  muted,
+  type Touch,
+  touchesOf,
+} from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
 import { autoErase } from "../contactSize.ts";
@@ -153,8 +159,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
     contacts.give(touch, "muted");
   }
 
-  function receiveFrame({ deviceIndex, points }: BoardFrame) {
-    const reported = points.filter((point) => point.contactId !== noContact);
+  function receiveFrame(frame: BoardFrame) {
+    const { deviceIndex } = frame;
+    const reported = frame.points.filter((point) => point.contactId !== noContact);
     const asked = identify.armed();
     if (asked) identify.frame({ deviceIndex, points: reported });
     const board = place.find(deviceIndex);
@@ -164,11 +171,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     const single = settings.subBoardSinglePoint && !aiSnip.active();
     if (!single) singlePoint.forget(deviceIndex);
     const newest = single && singlePoint.keep(deviceIndex, reported);
-    const touches = reported.map((point) => ({
-      key: contactKey(deviceIndex, point.contactId),
-      board,
-      point,
-    }));
+    const touches = touchesOf(frame, board);
     if (single)
       contacts.keep((index, key) => index !== deviceIndex || touches.some((touch) => touch.key === key));
     for (const touch of touches) {

@@ -76,7 +76,17 @@ function setUp(paneSide = 1000) {
       touch(contactId, size, 500 + (dx * step) / 10, 500 + (dy * step) / 10);
     if (lifts) touch(contactId, size, 500 + dx, 500 + dy, false);
   }
-  return { doc, ink, roster, state, told, touch, drag, strokes: () => livePage(doc).strokes };
+  return {
+    doc,
+    ink,
+    roster,
+    state,
+    told,
+    send: (frame: BoardFrame) => send(frame),
+    touch,
+    drag,
+    strokes: () => livePage(doc).strokes,
+  };
 }
 
 test.each([
@@ -167,6 +177,21 @@ test("a line that is cut under the pen goes on without a gap, and ends in a poin
     [700, 900],
   ]);
   expect(strokes().map(({ points }) => points.at(-1)!.width! > 1)).toEqual([true, false]);
+});
+
+test("of a hand and a pen that land together, as when their board is back, the pen writes", () => {
+  const { send, drag, touch, strokes, told } = setUp();
+  const point = { pressed: true, x: 0.5, y: 0.5, width: 1, pressure: 0 };
+  send({
+    deviceIndex: 0,
+    points: [
+      { ...point, contactId: 1, height: eraser },
+      { ...point, contactId: 0, height: pen },
+    ],
+  });
+  touch(1, eraser, 600, 500);
+  drag(0, pen, 200, 0);
+  expect([strokes().length, told]).toEqual([1, []]);
 });
 
 test("an eraser leaves signatures whole", () => {

@@ -1,8 +1,14 @@
-import { type BoardCard, type BoardPoint, contactKey, noContact } from "../../../../shared/boards.ts";
+import { type BoardCard, type BoardPoint, contactKey } from "../../../../shared/boards.ts";
 import type { BoardApi } from "../../../../shared/channels.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import { type ContactRole, createBoardContacts, muted, type Touch } from "../../writingBoards/contacts.ts";
+import {
+  type ContactRole,
+  createBoardContacts,
+  muted,
+  type Touch,
+  touchesOf,
+} from "../../writingBoards/contacts.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { FingerTaker } from "../feature.ts";
@@ -178,15 +184,12 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
 
   const resting = () => !!host.fingers()?.snipping() || host.editing() || host.dialogOpen();
 
-  api.onBoardsFrame(({ deviceIndex, points }) => {
-    const board = layout.find(deviceIndex);
+  api.onBoardsFrame((frame) => {
+    const board = layout.find(frame.deviceIndex);
     if (!board) return;
     const rests = resting();
     if (rests) contacts.pause();
-    for (const point of points) {
-      const { contactId } = point;
-      if (contactId !== noContact) receive({ key: contactKey(deviceIndex, contactId), board, point }, rests);
-    }
+    for (const touch of touchesOf(frame, board)) receive(touch, rests);
   });
 
   api.onBoardsHull((hull) => {
