@@ -117,7 +117,7 @@ test("the boards' keys work, also from the desktop, and Clear takes two presses 
   }
 });
 
-test("a board that becomes the left of a pair sends the other one right, and what both have written stays", async () => {
+test("two boards become a pair, one canvas and a pair again, and what they have written stays where it is", async () => {
   const { page, boards } = meeting;
   await meeting.write(0, [0.2, 0.5], [0.5, 0.5]);
   await expect.poll(area).toBeGreaterThan(0);
@@ -126,13 +126,19 @@ test("a board that becomes the left of a pair sends the other one right, and wha
   await page.getByRole("button", { name: "Refresh devices" }).waitFor();
   await page.getByText("Projection · Single, center").first().click();
   await page.keyboard.press("Escape");
-  await page.getByText("Projection · Single, center").first().click();
-  await page.getByText("Pair, left").click();
-  await expect.poll(boards.positions).toEqual([1, 2]);
-  await page.getByText("Projection · Pair, right").waitFor();
+  for (const [from, to, positions] of [
+    ["Single, center", "Pair, left", [1, 2]],
+    ["Pair, left", "Single, center", [5, 5]],
+    ["Single, center", "Pair, left", [1, 2]],
+  ] as const) {
+    await page.getByText(`Projection · ${from}`).first().click();
+    await page.getByText(to, { exact: true }).click();
+    await expect.poll(boards.positions).toEqual(positions);
+    await page.getByText(`Projection · ${to}`).first().waitFor();
+    expect(await meeting.ink()).toEqual(before);
+  }
   await page.keyboard.press("Escape");
   expect(await page.locator(".board-glass").count()).toBe(2);
-  expect(await meeting.ink()).toEqual(before);
 });
 
 test("a circle goes with its board, and a line goes on without a gap when that board is back", async () => {
