@@ -6,7 +6,8 @@ import { doneWithin } from "./waits.ts";
 
 const heartbeatMs = 15_000;
 const farewellMs = 1000;
-const welcomeMs = 20;
+/** So long the next viewer waits for one's replay to leave. */
+const welcomeMs = 5;
 /** A viewer so far behind has stopped reading. It is dropped, and gets the replay when it comes back. */
 const maxBacklogBytes = 16 * 2 ** 20;
 
