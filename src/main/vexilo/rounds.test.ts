@@ -112,7 +112,9 @@ async function play(seed: number): Promise<string[]> {
       return away.frame;
     const waiting = at(selected);
     if (waiting?.inBootloader) return waiting;
-    return plugged.length === 1 ? plugged[0] : undefined;
+    const [alone, ...others] = plugged;
+    const isMeant = alone?.inBootloader || !selected || alone?.traits.path === selected;
+    return isMeant && others.length === 0 ? alone : undefined;
   }
 
   async function pass(ms: number): Promise<void> {

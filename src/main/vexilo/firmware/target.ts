@@ -90,9 +90,11 @@ export function waitingTarget(plugged: readonly PluggedIn[], selectedPath: strin
     : null;
 }
 
-/** Whether a single frame is there, and that runs its application. */
-export const isLoneApplication = (plugged: readonly PluggedIn[]): boolean =>
-  isOneFrame(plugged) && applicationsOf(plugged).length === plugged.length;
+/** Whether a single frame is there that runs its application, and no other was selected. */
+export const isLoneApplication = (plugged: readonly PluggedIn[], selectedPath: string): boolean =>
+  isOneFrame(plugged) &&
+  applicationsOf(plugged).length === plugged.length &&
+  (!selectedPath || plugged.some(({ path }) => path === selectedPath));
 
 export function wasReset({ link }: Running, plugged: readonly PluggedIn[], now: number): Running {
   const socket = plugged.find(({ path }) => path === link.path())?.socket ?? null;

@@ -298,3 +298,57 @@ test("neither Stop, a second start nor a shutdown cuts a write short", async () 
   await service.shutdown();
   expect([frame.flashed, frame.handles.size]).toEqual([payload, 0]);
 });
+
+test("a bootloader that never answers holds up neither the next frame nor the end of the tool", async () => {
+  const other = new SimulatedFrame({ path: "other" });
+  const { frame, service, path, end } = await prepare({}, soundFile, other);
+  await service.connect(frame.traits.path);
+  frame.manner = ([id]) => (id === 0xfb ? "silent" : "answer");
+  await service.firmStart(path);
+  await until(() => sent(frame, "fba000").length > 0);
+  await service.connect(other.traits.path);
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done" });
+  expect(other.flashed).toEqual(payload);
+
+  await service.connect(frame.traits.path);
+  await service.firmStart(path);
+  await until(() => sent(frame, "fba000").length > 10);
+  let hasEnded = false;
+  void service.shutdown().then(() => {
+    hasEnded = true;
+  });
+  await until(() => hasEnded);
+});
+
+test.each(["a", "b"])(
+  "while the chosen frame is out, no start is for the only one left, at %s",
+  async (path) => {
+    const chosen = new SimulatedFrame({ path: "a" });
+    const left = new SimulatedFrame({ path });
+    if (path === "a") left.unplug();
+    const { service, file } = startService(framesOf([chosen, left]));
+    const image = file("firmware.bin");
+    writeFileSync(image, soundFile);
+    await service.connect("a");
+    chosen.pulledAtPacket = 20;
+    await service.firmStart(image);
+    await until(() => !chosen.plugged && chosen.flashed && !service.isFlashing());
+    left.plug();
+    for (let time = 0; time < 2; time++) {
+      await service.firmStart(image);
+      await until(() => !service.firmStatus().detecting);
+      expect(service.firmStatus()).toMatchObject(unreachable);
+    }
+    expect([sent(left, "fda800"), service.getState().connected]).toEqual([[], false]);
+  },
+);
+
+test("the only frame is written again without being connected anew", async () => {
+  const { frame, service, path, end } = await prepare();
+  for (let time = 0; time < 2; time++) {
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ phase: "done" });
+  }
+  expect(sent(frame, "fba001")).toHaveLength(2);
+});

@@ -35,6 +35,8 @@ const detectMs = 200;
 const restartMs = 50;
 const mostRestarts = 5;
 const jumpResends = 2;
+/** How often a bootloader that is there may stay silent when it is asked to start its application. */
+const mostSilences = 5;
 
 const matchKeys: Record<number, MatchText> = {
   [RESULT.UNREADABLE]: "open_fail",
@@ -91,6 +93,12 @@ function animateDetect({ status }: Attempt): void {
   Object.assign(status, { phase: PHASE.DETECT, detecting: true, detectText: `detect_${dots}` });
 }
 
+/** How things stood when Start was pressed. */
+interface Choice {
+  link: CommandLink | null;
+  selection: string;
+}
+
 /** What is to be done with one frame. */
 interface Errand {
   target: Target;
@@ -98,6 +106,8 @@ interface Errand {
   aim: Attempt | "home" | "held" | null;
   /** What was selected when the frame was named. */
   readonly selection: string;
+  /** How often in a row its bootloader was asked and didn't answer. */
+  silences: number;
   following: Promise<void> | null;
 }
 
@@ -237,12 +247,17 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     if (!update && target.at === "erased") return rest(errand);
 
     const client = update?.client ?? createTactraBL();
-    const found = await reach(client, withinReach(target, plugged));
+    const interfaces = withinReach(target, plugged);
+    const found = await reach(client, interfaces);
     if (!found) {
+      if (interfaces.length > 0) errand.silences += 1;
       if (update) update.isFlashing = false;
-      if (!isWatched) errand.aim = "home";
+      // The end of the tool and the next frame wait for its way home.
+      if (errand.aim === "home" && errand.silences >= mostSilences) finish(errand);
+      else if (!isWatched) errand.aim = "home";
       return;
     }
+    errand.silences = 0;
     // Somebody may have pressed Start or Stop meanwhile.
     if (errand.aim === aim) {
       const there = reached(target, found.at);
@@ -285,34 +300,36 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
   }
 
   /** Whether the frame of the update before is the one that is meant again. */
-  function isMeantAgain({ target, selection }: Errand, plugged: PluggedIn[], named: Target | null): boolean {
-    const present = seen(target, plugged, performance.now());
+  function isMeantAgain(former: Errand, { selection }: Choice, plugged: PluggedIn[], named: Target | null) {
+    const present = seen(former.target, plugged, performance.now());
     if (!present || present.at === "application") return false;
     const near = withinReach(present, plugged);
-    if (selection === selectedPath()) return present.at === "restarting" || near.length > 0;
+    if (selection === former.selection) return present.at === "restarting" || near.length > 0;
     return named?.at === "bootloader" && near.some((each) => named.interfaces.includes(each));
   }
 
   /** Names the frame, once: the connected one, the selected bootloader, or the only one there is. */
-  async function name(update: Attempt, link: CommandLink | null, isMeant: () => boolean): Promise<void> {
+  async function name(update: Attempt, choice: Choice, isMeant: () => boolean): Promise<void> {
+    const { link, selection } = choice;
     // A frame on its way to its application isn't listed, and yet the others are not alone.
     const plugged = link || isLeaving ? [] : ((await frames.listPluggedIn()) ?? []);
     if (!isMeant()) return;
     const former = current;
-    let target = link ? connectedTarget(link) : waitingTarget(plugged, selectedPath());
+    let target = link ? connectedTarget(link) : waitingTarget(plugged, selection);
     const isSameLink = link && former?.target.at === "application" && former.target.link === link;
-    if (former && (isSameLink || (!link && isMeantAgain(former, plugged, target))))
+    if (former && (isSameLink || (!link && isMeantAgain(former, choice, plugged, target))))
       return pursue(former, update);
-    if (!target && isLoneApplication(plugged)) {
+    // Whatever runs an application is not the frame that has lost its own.
+    if (!target && former?.target.at !== "erased" && isLoneApplication(plugged, selection)) {
       const connected = await connectAt(plugged.map(({ path }) => path));
       if (!isMeant()) return;
       target = connected && connectedTarget(connected);
     }
     if (former) pursue(former, "home");
-    const selection = target?.at === "application" ? target.link.path() : selectedPath();
-    current = target && { target, aim: null, selection, following: null };
-    if (current) pursue(current, update);
-    else Object.assign(update.status, { detecting: false }, unreachable);
+    if (!target) return void Object.assign(update.status, { detecting: false }, unreachable);
+    const selected = target.at === "application" ? target.link.path() : selection;
+    current = { target, aim: null, selection: selected, silences: 0, following: null };
+    pursue(current, update);
   }
 
   return {
@@ -330,7 +347,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
 
     async firmStart(path: string): Promise<FirmwareStatus> {
       if (isFlashing()) return getFirmwareStatus();
-      const link = getLink();
+      const choice = { link: getLink(), selection: selectedPath() };
       const wish = ++wishes;
       const isMeant = () => wish === wishes;
       const update = createAttempt(String(path ?? ""));
@@ -343,7 +360,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
         if (current?.aim) pursue(current, "home");
       } else {
         animateDetect(update);
-        track(name(update, link, isMeant));
+        track(name(update, choice, isMeant));
       }
       return getFirmwareStatus();
     },
