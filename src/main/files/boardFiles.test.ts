@@ -116,6 +116,7 @@ test("boards open as text and PDFs as bytes", async () => {
     kind: "board",
   });
   expect(Buffer.from(await files.openedNext()).toString()).toBe("{ä}");
+  expect(await files.openedNext()).toHaveLength(0);
   expect(open).toHaveBeenLastCalledWith(null, at("share"), [{ name: "Quillet", extensions: ["quillet"] }]);
 
   open.mockResolvedValueOnce(at("slides.PDF"));

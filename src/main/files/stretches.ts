@@ -23,9 +23,14 @@ export function createStretches() {
     },
     async next(): Promise<Uint8Array> {
       if (!file) throw new Error("closed");
-      const { buffer, bytesRead } = await file.read(new Uint8Array(stretchBytes));
-      if (bytesRead === 0) await close();
-      return buffer.subarray(0, bytesRead);
+      let bytesRead = 0;
+      const stretch = new Uint8Array(stretchBytes);
+      try {
+        ({ bytesRead } = await file.read(stretch));
+      } finally {
+        if (bytesRead === 0) await close();
+      }
+      return stretch.subarray(0, bytesRead);
     },
   };
 }
