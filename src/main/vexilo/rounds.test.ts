@@ -77,6 +77,7 @@ async function play(seed: number): Promise<string[]> {
 
   /** What was chosen by each start, the last one at the end. */
   const chosen: (SimulatedFrame | undefined)[] = [];
+  const deafUntil = new Map<SimulatedFrame, number>();
   const warned = new Set(frames.filter(({ inBootloader }) => inBootloader));
   let selected = "";
   /** It is being updated, and meant again for as long as nothing else is selected. */
@@ -88,7 +89,8 @@ async function play(seed: number): Promise<string[]> {
         away = { frame, path: frame.traits.path, since: performance.now(), hasCome: false };
         selected = frame.traits.path;
       }
-      if (command[0] === 0xfb) away = { frame, path: selected, since: 0, hasCome: true };
+      const path = away?.frame === frame ? away.path : selected;
+      if (command[0] === 0xfb) away = { frame, path, since: 0, hasCome: true };
       if (command[0] === 0xfb || isReset(command)) {
         const isMeant =
           isReset(command) || isPacket(command) ? chosen.at(-1) === frame : chosen.includes(frame);
@@ -96,6 +98,7 @@ async function play(seed: number): Promise<string[]> {
         if (!isMeant) faults.push(sent);
         tell(sent);
       }
+      if (command[0] === 0xfb && performance.now() < (deafUntil.get(frame) ?? 0)) return "silent";
       // A command that is repeated gets through.
       wasSilent = !wasSilent && below(50) === 0;
       return wasSilent ? "silent" : "answer";
@@ -167,6 +170,22 @@ async function play(seed: number): Promise<string[]> {
       for (const frame of frames) frame.failRead();
     },
     switchTouchOff: () => void service.columnSetTestTouchEn(false),
+    /** Another program holds the frame for a while. */
+    hold() {
+      const frame = pick(frames);
+      frame.refusesOpen = true;
+      setTimeout(() => {
+        frame.refusesOpen = false;
+      }, 4000);
+    },
+    /** Its bootloader takes its time. */
+    deafen: () => void deafUntil.set(pick(frames), performance.now() + 4000),
+    /** One frame takes another's place. */
+    async swap() {
+      pull(pick(frames));
+      await pass(pick([50, 1000]));
+      await actions.plug();
+    },
     calibrate: () => void service.calibSet("sendCal4", { pts: [{ x: below(99), y: below(99) }] }),
     close,
   };

@@ -90,11 +90,12 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
   }
 
   async function payDebts(): Promise<void> {
-    for (const { path, debts } of [...owed.values()]) {
+    for (const [frame, { path, debts }] of [...owed]) {
       const isOwed = debts.switches.size > 0 || debts.points;
-      if (isOwed && (await open(path, undefined)).ok) await drop();
+      // A frame that can't be opened now gets it the next time.
+      if (!isOwed) owed.delete(frame);
+      else if ((await open(path, undefined)).ok) await drop();
     }
-    owed.clear();
   }
 
   async function open(path: string, listed: ListedDevice | undefined): Promise<ConnectResult> {

@@ -35,8 +35,8 @@ const detectMs = 200;
 const restartMs = 50;
 const mostRestarts = 5;
 const jumpResends = 2;
-/** How often a bootloader that is there may stay silent when it is asked to start its application. */
-const mostSilences = 5;
+/** How long a bootloader that is there is asked to start its application. */
+const silenceMs = 5000;
 
 const matchKeys: Record<number, MatchText> = {
   [RESULT.UNREADABLE]: "open_fail",
@@ -106,8 +106,8 @@ interface Errand {
   aim: Attempt | "home" | "held" | null;
   /** What was selected when the frame was named. */
   readonly selection: string;
-  /** How often in a row its bootloader was asked and didn't answer. */
-  silences: number;
+  /** Since when its bootloader has been asked and hasn't answered. */
+  silentSince: number | null;
   following: Promise<void> | null;
 }
 
@@ -250,14 +250,15 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     const interfaces = withinReach(target, plugged);
     const found = await reach(client, interfaces);
     if (!found) {
-      if (interfaces.length > 0) errand.silences += 1;
+      const now = performance.now();
+      if (interfaces.length > 0) errand.silentSince ??= now;
       if (update) update.isFlashing = false;
       // The end of the tool and the next frame wait for its way home.
-      if (errand.aim === "home" && errand.silences >= mostSilences) finish(errand);
+      if (errand.aim === "home" && now - (errand.silentSince ?? now) > silenceMs) finish(errand);
       else if (!isWatched) errand.aim = "home";
       return;
     }
-    errand.silences = 0;
+    errand.silentSince = null;
     // Somebody may have pressed Start or Stop meanwhile.
     if (errand.aim === aim) {
       const there = reached(target, found.at);
@@ -328,7 +329,7 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     if (former) pursue(former, "home");
     if (!target) return void Object.assign(update.status, { detecting: false }, unreachable);
     const selected = target.at === "application" ? target.link.path() : selection;
-    current = { target, aim: null, selection: selected, silences: 0, following: null };
+    current = { target, aim: null, selection: selected, silentSince: null, following: null };
     pursue(current, update);
   }
 
