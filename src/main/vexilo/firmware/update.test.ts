@@ -352,3 +352,12 @@ test("the only frame is written again without being connected anew", async () =>
   }
   expect(sent(frame, "fba001")).toHaveLength(2);
 });
+
+test("a stop while the file is still being read holds", async () => {
+  const { frame, service, path } = await prepare();
+  const starting = service.firmStart(path);
+  service.firmStop();
+  expect(await starting).toMatchObject({ phase: "idle", detecting: false });
+  await twoTicks();
+  expect(sent(frame, "fda800")).toEqual([]);
+});

@@ -367,7 +367,9 @@ export function createFirmwareUpdate({ frames, getLink, connectAt, selectedPath 
     },
 
     firmStop(): FirmwareStatus {
-      if (isFlashing() || !shown?.status.detecting) return getFirmwareStatus();
+      // An attempt is idle while its file is being read.
+      const isUnderWay = shown && (shown.status.detecting || shown.status.phase === PHASE.IDLE);
+      if (isFlashing() || !isUnderWay) return getFirmwareStatus();
       wishes += 1;
       shown = null;
       if (current?.aim) pursue(current, "home");
