@@ -117,6 +117,7 @@ export const channels = {
   aiOpen: request<[copy: AiBarCopy], boolean>("ai:open"),
   aiCapture: request<[rect: AiCaptureRect], string | null>("ai:capture"),
   aiTranscribe: request<[request: AiTranscribeRequest], AiTranscribeResult>("ai:transcribe"),
+  aiTranscribeCancel: request<[], void>("ai:transcribe-cancel"),
   aiExplain: request<[request: AiExplainRequest], AiExplainResult>("ai:explain"),
   aiExplainCancel: request<[], void>("ai:explain-cancel"),
   aiAsk: request<[request: AiAskRequest], boolean>("ai:ask"),

@@ -5,21 +5,31 @@ import { barCopy, siteNames, startWithChat } from "./aiProgram.ts";
 const png = (width: number) =>
   PNG.sync.write({ width, height: 40, data: Buffer.alloc(width * 160, 255) } as PNG).toString("base64");
 
-test("cancelled notes leave no picture for the next question, and slow uploads are waited for", async () => {
+test("a question that was given up leaves no picture for the next one, and slow uploads are waited for", async () => {
   const { api, sites, choose } = await startWithChat();
+  const ask = (width: number) =>
+    api.aiAsk({
+      pngBase64: png(width),
+      prompt: "Solve",
+      pasteImages: false,
+      imagesOnly: false,
+      copy: barCopy,
+    });
   for (const name of siteNames) {
     const site = sites[name];
     await choose(name);
-    // So many that the cancel comes before the last, however busy the machine is.
-    const notes = api.aiTranscribe({ prompt: "Transcribe", pngs: Array(10).fill(png(50)) });
+    await api.aiOpen(barCopy);
+    await site.run(() => {
+      window.uploadMs = 60_000;
+    });
+    const givenUp = ask(50);
     const pasted = () => site.run(() => document.querySelectorAll(".previews img").length);
-    await expect.poll(pasted, { timeout: 60_000 }).toBeGreaterThan(0);
+    await expect.poll(pasted, { timeout: 60_000 }).toBe(1);
     await choose(name);
-    expect(await notes).toEqual({ ok: false });
+    expect(await givenUp).toBe(false);
     expect(site.received).toEqual([]);
 
-    const ask = { pngBase64: png(60), prompt: "Solve", pasteImages: false, imagesOnly: false, copy: barCopy };
-    expect(await api.aiAsk(ask), name).toBe(true);
+    expect(await ask(60), name).toBe(true);
     const { text, images } = await site.message(0);
     expect([text, ...images.map((image) => PNG.sync.read(image).width)]).toEqual(["Solve", 60]);
     await site.idle();

@@ -39,14 +39,12 @@ test("pages are transcribed and regions explained without the window ever being 
     text: expect.stringContaining("[[start]]\n<p>Minutes</p>\n[[end]]"),
   });
 
-  // A cancel ends the wait, and the next explain is not taken in by the late reply.
+  // A cancel ends the wait, and the next explain neither waits for the late reply nor gets it.
   const slow = chatgpt.reply({ text: "Late", held: true });
   const older = api.aiExplain(explain);
   await chatgpt.message(0);
   await api.aiExplainCancel();
   expect(await older).toEqual({ ok: false });
-  slow.finish();
-  await chatgpt.idle();
 
   for (const [name, prompt] of [
     ["chatgpt", explain.webPrompt],
@@ -66,6 +64,8 @@ test("pages are transcribed and regions explained without the window ever being 
     expect(site.received.at(-1)?.text).toBe(prompt);
     expect(await api.aiShown()).toBe(false);
   }
+
+  slow.finish();
 
   expect(await api.aiShowPage("file:///etc/passwd")).toBe(false);
   expect(await api.aiShowPage(`${plain.url}account`)).toBe(true);

@@ -170,7 +170,6 @@ test("a circled region is explained in a card that a finger scrolls while a pen 
   await doubao.message(1);
   await page.keyboard.press("Escape");
   late.finish();
-  await doubao.idle();
   await boards.press(0, keys.ai);
   await page.click("#explain-snip");
   await turns.nth(1).getByText("AI request failed").waitFor();
@@ -232,25 +231,22 @@ test("23 pages go out in three messages and become a document, unless that is ca
   expect(await page.innerText("#prompt-backdrop")).toContain("Recognizing…");
   await page.click("#transcript-cancel");
   expect(await page.locator("#prompt-backdrop").count()).toBe(0);
-  // A circle doesn't wait for the reply that nobody wants any more.
+  // Neither a circle nor new notes wait for the reply that nobody wants any more, or get it.
+  chatgpt.reply({ text: "A circle" });
   await askByFinger();
+  await page.locator(".explain-body", { hasText: "A circle" }).waitFor(slow);
   await page.keyboard.press("Escape");
-  second.finish();
 
   answer(10, 1, '<p>Budget 预算</p><figure box="0.1,0.7,0.2,0.2">Logo</figure>');
   answer(10, 2, "<table><tr><td>Q1</td><td>7</td></tr></table>");
   answer(3, 3, "<flow><node>Plan</node><arrow></arrow><node>Do</node></flow>");
-  // The command rests until the cancelled run has had its answer.
-  await expect
-    .poll(async () => {
-      await meeting.press("transcript");
-      return page.isVisible("#transcript-bar");
-    }, slow)
-    .toBe(true);
+  await meeting.press("transcript");
+  await page.locator("#transcript-bar").waitFor();
   expect(documents()).toEqual([]);
+  second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
 
-  const messages = chatgpt.received.slice(2);
+  const messages = chatgpt.received.slice(3);
   expect(messages.map(({ text, images }) => [images.length, text.includes("newly pasted")])).toEqual([
     [10, false],
     [10, true],

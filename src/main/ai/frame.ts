@@ -107,6 +107,16 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
 
   const toTop = () => attempt(() => window.moveTop());
 
+  /** Whatever was going on in the old chat view ends with it. */
+  function renewChat(): ChatPage {
+    window.contentView.removeChildView(chat.view);
+    chat.close();
+    chat = createChatPage();
+    window.contentView.addChildView(chat.view, 0);
+    layout();
+    return chat;
+  }
+
   function closeViews(): void {
     chat.close();
     bar.close();
@@ -142,14 +152,9 @@ export function createFrame({ board, onDesktop, icon, title }: FrameHost) {
     /** The chat view, or a new one in the place of one that hangs or has died. */
     async usableChat(): Promise<ChatPage> {
       const old = chat;
-      if ((await old.usable()) || old !== chat) return chat;
-      window.contentView.removeChildView(old.view);
-      old.close();
-      chat = createChatPage();
-      window.contentView.addChildView(chat.view, 0);
-      layout();
-      return chat;
+      return (await old.usable()) || old !== chat ? chat : renewChat();
     },
+    renewChat,
 
     /** After a hold. A window that went away raised comes back raised. */
     showAgain(): void {

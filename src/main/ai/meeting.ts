@@ -26,8 +26,8 @@ function movesAtMostOnce(page: ChatPage, entry: string): Wanted {
 }
 
 /** The meeting board's questions, asked and answered with the window parked out of sight. */
-export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend, running: Wanted) {
-  async function parked<Result>(
+export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend) {
+  async function parked<Result extends { ok: boolean }>(
     pictures: string[],
     wanted: Wanted,
     flow: (chat: OpenChat, pngs: Buffer[]) => Promise<Result>,
@@ -35,13 +35,17 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
     const pngs = wanted() && decodePictures(pictures);
     if (!pngs) return failure;
     const chat = await window.openSelected();
-    if (!wanted() || !chat.loaded || !(await chat.page.dropLeftovers())) return failure;
-    if (!wanted() || !reachedPortal(chat.page.url(), chat.portal)) return failure;
+    if (!wanted() || !chat.loaded || !reachedPortal(chat.page.url(), chat.portal)) return failure;
+    let answered = false;
     try {
       window.park();
-      return await flow(chat, pngs);
+      const result = await flow(chat, pngs);
+      answered = result.ok;
+      return result;
     } finally {
       window.unpark();
+      // The next question must meet neither the pictures of this one nor its late reply.
+      if (!answered) window.startAnew(chat.portal);
     }
   }
 
@@ -61,16 +65,18 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend,
   }
 
   return {
-    transcribeBatch: (job: AiTranscribeRequest, wanted: Wanted): Promise<AiTranscribeResult> =>
-      parked(job.pngs, wanted, async (chat, pngs): Promise<AiTranscribeResult> => {
-        if (!(await hold(focusDelayMs, wanted))) return failure;
+    /** What has been sent is answered, whichever model is chosen meanwhile. */
+    transcribeBatch(job: AiTranscribeRequest, wanted: Wanted, onPortal: Wanted): Promise<AiTranscribeResult> {
+      const toBeSent = () => wanted() && onPortal();
+      return parked(job.pngs, toBeSent, async (chat, pngs): Promise<AiTranscribeResult> => {
+        if (!(await hold(focusDelayMs, toBeSent))) return failure;
         const baseline = await peek(chat.page, true);
         const message = { prompt: job.prompt, pngs, includeImages: false, imagesOnly: false, meeting: false };
-        if (!wanted() || !(await pasteAndSend(chat, message, wanted))) return failure;
-        // What has been sent is answered, whichever model is chosen meanwhile.
-        const text = await waitTranscript(chat.page, baseline, running);
+        if (!toBeSent() || !(await pasteAndSend(chat, message, toBeSent))) return failure;
+        const text = await waitTranscript(chat.page, baseline, wanted);
         return text ? { ok: true, text } : failure;
-      }),
+      });
+    },
 
     explainShot: (job: AiExplainRequest, wanted: Wanted): Promise<AiExplainResult> =>
       parked([job.png], wanted, async (chat, pngs) => {

@@ -53,7 +53,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   });
   const pasteAndSend = createSender(work, (warning) => window.bar()?.warn(warning));
   const classroom = createClassroomFlows(window, pasteAndSend, publisher);
-  const meeting = createMeetingFlows(window, pasteAndSend, running);
+  const meeting = createMeetingFlows(window, pasteAndSend);
   const gate = createJobQueue();
   /** Dialogs that the board's page has open. */
   let pageHolds = 0;
@@ -125,7 +125,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     const [rect, owner] = [readRect(value), board.window()];
     if (!rect || !owner) return null;
     const capture = () => captureRegion(window, owner, rect, running);
-    // A meeting's boards rest until the capture is there, and cancelled notes hold the lock until their reply is.
+    // A meeting's boards rest until the capture is there, and a page that loads may hold the lock for many seconds.
     return edition.meeting ? capture().catch(() => null) : lock(null, capture);
   });
   answerBoard(channels.aiAsk, false, (value) => {
@@ -146,9 +146,10 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   answerBoard(channels.aiReplyPlaced, undefined, placed, always);
 
   answerBoard(channels.aiTranscribe, notOk, (value) => {
-    const [job, wanted] = [readTranscribe(value), work.onThisPortal()];
-    return job && lock(notOk, () => meeting.transcribeBatch(job, wanted));
+    const [job, wanted, onPortal] = [readTranscribe(value), work.asNotes(), work.onThisPortal()];
+    return job && lock(notOk, () => meeting.transcribeBatch(job, wanted, onPortal));
   });
+  answerBoard(channels.aiTranscribeCancel, undefined, work.cancelNotes, always);
   answerBoard(channels.aiExplain, notOk, (value) => {
     const job = readExplain(value);
     if (!job) return null;
@@ -164,6 +165,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
 
   function dropWork(): void {
     work.invalidatePortal();
+    work.cancelNotes();
     publisher.abandon();
   }
 

@@ -211,7 +211,7 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
 
     const sent = await composer.prepare();
     if (!sent) return notReady();
-    const active = { meeting: message.meeting, cancel: composer.cancel };
+    const active = { wanted, cancel: composer.cancel };
     const steps = async () => (await pastePictures(paste)) && composer.send();
     return (await work.sending(active, steps)) ? sent : null;
   };

@@ -58,6 +58,8 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     openSelected,
     bar: () => frame()?.bar ?? null,
     chat: () => frame()?.chat() ?? null,
+    /** With a new page, in which nothing was asked; it loads before somebody asks again. */
+    startAnew: (address: string) => void frame()?.renewChat().load(address),
     park: () => frame()?.park(),
     unpark: () => frame()?.unpark(),
 

@@ -4,8 +4,7 @@ import { wait } from "../../shared/wait.ts";
 export type Wanted = () => boolean;
 
 interface ActiveSend {
-  /** Part of the meeting's explain, which a newer one cancels. */
-  meeting: boolean;
+  wanted: Wanted;
   cancel(): void;
 }
 
@@ -22,34 +21,35 @@ export async function hold(ms: number, wanted: Wanted): Promise<boolean> {
 
 export type Work = ReturnType<typeof createWork>;
 
-/** What outdates running work: another chat page, a newer explain, the end of the program. */
+/** What outdates running work: another chat page, a newer explain, a cancel, the end of the program. */
 export function createWork(running: Wanted) {
-  let portalGen = 0;
-  let explainGen = 0;
+  const generations = { portal: 0, explain: 0, notes: 0 };
+  type Kind = keyof typeof generations;
   let activeSend: ActiveSend | null = null;
 
-  function invalidatePortal(): void {
-    portalGen += 1;
-    explainGen += 1;
-    activeSend?.cancel();
+  function wantedAs(kind: Kind): Wanted {
+    const noted = generations[kind];
+    return () => noted === generations[kind] && running();
+  }
+
+  function outdate(...kinds: Kind[]): void {
+    for (const kind of kinds) generations[kind] += 1;
+    if (activeSend && !activeSend.wanted()) activeSend.cancel();
   }
 
   return {
-    invalidatePortal,
-
+    invalidatePortal: () => outdate("portal", "explain"),
     /** Wanted until the chat page is changed for another. */
-    onThisPortal(): Wanted {
-      const noted = portalGen;
-      return () => noted === portalGen && running();
-    },
+    onThisPortal: () => wantedAs("portal"),
 
     /** Outdates every explain so far; the answer is the test of the next one. */
     invalidateExplain(): Wanted {
-      if (activeSend?.meeting) activeSend.cancel();
-      explainGen += 1;
-      const noted = explainGen;
-      return () => noted === explainGen && running();
+      outdate("explain");
+      return wantedAs("explain");
     },
+
+    cancelNotes: () => outdate("notes"),
+    asNotes: () => wantedAs("notes"),
 
     /** However it ends, the page drops a send that is still prepared. */
     async sending(send: ActiveSend, steps: () => Promise<boolean>): Promise<boolean> {

@@ -8,13 +8,13 @@ import { promptCard } from "../../ui/prompt.ts";
 import "./progress.css";
 
 interface TranscriptProgress {
-  /** Cancel and Escape close the dialog at once; the work ends when it next asks. */
+  /** Cancel and Escape close the dialog at once. */
   cancelled(): boolean;
   close(): void;
 }
 
 /** It counts as a prompt, so the boards and their keys rest meanwhile. */
-export function openProgress(): TranscriptProgress {
+export function openProgress(onCancel: () => void): TranscriptProgress {
   const button = Object.assign(textButton("dialog.cancel", cancel), { id: "transcript-cancel" });
   const message = [
     element("div", { id: "transcript-bar", class: "wait-bar", role: "progressbar" }),
@@ -32,6 +32,7 @@ export function openProgress(): TranscriptProgress {
   function cancel(): void {
     stopped = true;
     close();
+    onCancel();
   }
 
   applyTexts(card);

@@ -51,13 +51,17 @@ export function createMeetingTranscript({
     if (busy) return;
     busy = true;
     leaveEdit();
-    const { cancelled, close } = openProgress();
+    const { cancelled, close } = openProgress(() => {
+      busy = false;
+      api.aiTranscribeCancel().catch(() => {});
+    });
     const outcome = await writeNotes(cancelled).catch((error) => {
       console.error("[transcript]", error);
       return "fail" as const;
     });
+    if (cancelled()) return;
     close();
-    if (!cancelled()) await tell(outcome);
+    await tell(outcome);
     busy = false;
   }
 
