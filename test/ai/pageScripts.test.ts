@@ -263,6 +263,9 @@ describe("any chat page", () => {
         "Done.\nCopy link",
       '<span class="katex"><span class="katex-html">y<span class="msupsub">3</span></span></span>': "y³",
       "<p>[[start]]</p><p>[[end]]</p>": "",
+      "<p>So:</p>\n<ol start=2>\n<li>\n<p>Mix</p>\n</li>\n<li>Wait<ul><li>long</li></ul></li>\n</ol>It<table><tr><td>is</td></tr></table>\n<h5>End</h5>it<br>\nis":
+        "So:\n2. Mix\n3. Wait\n• long\nIt\n| is |\nEnd\nit\nis",
+      "<pre>if x:\n  <b>y</b>\n\n  z</pre><dl><dt>a</dt><dd>b</dd></dl>": "if x:\n  y\n\n  z\na\nb",
       "<p>The answer is</p><p>42</p><p>2*3</p><p>- 1</p>": "The answer is\n42\n2*3\n- 1",
       "<p>So <math><msup><mi>x</mi><mn>2</mn></msup><mo>=</mo><mfrac><mn>1</mn><mn>2</mn></mfrac></math></p>":
         "So x²=(1)/(2)",

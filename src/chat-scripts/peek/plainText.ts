@@ -7,7 +7,8 @@ import { classText, isElement } from "./tree.ts";
 const mute = "script,style,noscript,svg,button";
 const raised = "sup,mjx-sup";
 const lowered = "sub,mjx-sub";
-const blocks = "p,li,h1,h2,h3,h4,tr,blockquote,pre";
+const blocks =
+  "p,li,ul,ol,dl,dt,dd,h1,h2,h3,h4,h5,h6,tr,blockquote,pre,section,article,figure,figcaption,details,summary";
 const paragraphs = "p,li,pre,table";
 
 const ownText = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? "") : "");
@@ -31,6 +32,14 @@ const mathMl: Record<string, (...parts: string[]) => string> = {
   msqrt: (...parts) => `√(${parts.join("")})`,
 };
 
+/** The number or the bullet that a list shows. */
+function markerOf(item: Element, { listStyleType }: CSSStyleDeclaration): string {
+  if (!item.matches("li") || listStyleType === "none") return "";
+  const list = item.closest<HTMLOListElement>("ol,ul");
+  if (!list?.matches("ol")) return "• ";
+  return `${list.start + Array.from(list.children).indexOf(item)}. `;
+}
+
 function flattenMath(node: Node): string {
   if (!isElement(node)) return ownText(node).replace(/\s+/g, " ");
   const classes = classText(node);
@@ -53,6 +62,8 @@ function flattenFormula(formula: Element): string {
 /** Gives elements as plain text. It remembers what it has read, so it serves one look at the page. */
 export function createPlainText(): (element: Element) => string {
   const flattened = new Map<Element, string>();
+  /** Those that take lines of their own. */
+  const onOwnLines = new Set<Node>();
 
   function tableLines(table: Element): string {
     return all(table, "tr")
@@ -64,19 +75,37 @@ export function createPlainText(): (element: Element) => string {
 
   function flattenElement(element: Element): string {
     if (element.matches("br")) return "\n";
-    if (element.matches("table")) return tableLines(element) || children(element, flattenHtml);
+    if (element.matches("table")) {
+      onOwnLines.add(element);
+      return tableLines(element) || children(element, flattenHtml);
+    }
     const classes = classText(element);
     if (element.matches(`${mute},[role="button"]`) || markup.suggestionClass.test(classes)) return "";
-    const { display, visibility } = getComputedStyle(element);
+    const style = getComputedStyle(element);
+    const { display, visibility, whiteSpaceCollapse } = style;
     if (display === "none" || visibility === "hidden" || /\bp?strut\b/.test(classes)) return "";
     if (/\bkatex\b/.test(classes) || element.matches("mjx-container,math")) return flattenFormula(element);
-    const written = children(element, flattenHtml);
+    const inline = ["inline", "inline-block", "contents"].includes(display);
+    const ownLines = element.matches(blocks) || (element.matches("div") && !inline);
+    const written = flattenContent(element, ownLines, whiteSpaceCollapse === "collapse");
     const text = isFormula(element) ? repairBrokenMathLines(written) : written;
     if (element.matches(raised)) return toSuper(text);
     if (element.matches(lowered)) return toSub(text);
-    const inline = ["inline", "inline-block", "contents"].includes(display);
-    const endsLine = element.matches(blocks) || (element.matches("div") && !inline);
-    return endsLine && text && !text.endsWith("\n") ? `${text}\n` : text;
+    if (!ownLines || !text) return text;
+    onOwnLines.add(element);
+    return markerOf(element, style) + text + (text.endsWith("\n") ? "" : "\n");
+  }
+
+  /** Where blanks collapse, those at the head of a line are only the markup's layout. */
+  function flattenContent(element: Element, ownLines: boolean, collapses: boolean): string {
+    let text = "";
+    for (const node of element.childNodes) {
+      const next = flattenHtml(node);
+      const atHead = text ? text.endsWith("\n") : ownLines;
+      if (onOwnLines.has(node) && text && !atHead) text += "\n";
+      text += atHead && collapses && !isElement(node) ? next.trimStart() : next;
+    }
+    return text;
   }
 
   function flattenHtml(node: Node): string {
