@@ -32,7 +32,7 @@ function IsOwn($rule) {
 }
 try {
   $policy = New-Object -ComObject HNetCfg.FwPolicy2
-  $inbound = @($policy.Rules | Where-Object { $_.Enabled -and $_.Direction -eq 1 })
+  $inbound = @($policy.Rules | Where-Object { try { $_.Enabled -and $_.Direction -eq 1 } catch { $false } })
   $own = @($inbound | Where-Object { IsOwn $_ })
   foreach ($rule in $own) { if ($rule.Action -eq 0) { $rule.Enabled = $false } }
   if (@($own | Where-Object { $_.Action -eq 1 }).Count -gt 0) { exit 0 }

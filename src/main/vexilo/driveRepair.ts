@@ -6,7 +6,7 @@ const limitMs = 60_000;
 /**
  * Collections go before their interface, and interfaces before their device. 3010 is a removal that wants a restart.
  * Before version 2004 pnputil removes no devices; there each is restarted, and none begins so late that the time limit
- * could leave it disabled.
+ * could leave it disabled. Nobody may disable a collection that is a keyboard; without rights none can be.
  */
 const script = String.raw`
 $found = @(Get-PnpDevice -PresentOnly -ErrorAction SilentlyContinue |
@@ -23,16 +23,18 @@ if ([Environment]::OSVersion.Version.Build -ge 19041) {
   & $pnputil /scan-devices | Out-Null
 } else {
   $clock = [Diagnostics.Stopwatch]::StartNew()
+  $restarted = 0
   foreach ($device in $found) {
     if ($clock.Elapsed.TotalSeconds -gt 40) { $failed = $true; break }
     $id = @{ InstanceId = $device.InstanceId; Confirm = $false; ErrorAction = 'Stop' }
-    try { Disable-PnpDevice @id } catch { $failed = $true }
+    try { Disable-PnpDevice @id; $restarted++ } catch {}
     $enabled = $false
     for ($try = 0; $try -lt 5 -and -not $enabled; $try++) {
       try { Enable-PnpDevice @id; $enabled = $true } catch { Start-Sleep -Milliseconds 200 }
     }
     if (-not $enabled) { $failed = $true }
   }
+  if ($restarted -eq 0) { $failed = $true }
 }
 if ($failed) { 'ADMIN' } else { 'OK' }
 exit 0
