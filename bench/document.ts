@@ -3,7 +3,7 @@ import { runInNewContext } from "node:vm";
 import type { BoardDocument } from "../src/renderer/src/document/document.ts";
 import { createHistory } from "../src/renderer/src/document/history.ts";
 import { createDocument, createPage } from "../src/renderer/src/document/pages.ts";
-import { readQuillet, writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
+import { fileParts, readQuillet, writeQuillet } from "../src/renderer/src/storage/boardFile/index.ts";
 import { strokes } from "./strokes.ts";
 
 export interface Figure {
@@ -71,8 +71,8 @@ function fileFigures(): Figure[] {
   const document: BoardDocument = { pageIndex: 0, pages };
   const json = writeQuillet(document, 1920, 1080);
   const record: unknown = JSON.parse(json);
-  const write =
-    median(() => writeQuillet(document, 1920, 1080)) / median(() => JSON.stringify(record, null, 2));
+  const writeParts = () => Array.from(fileParts(document, 1920, 1080), (part) => part.text());
+  const write = median(writeParts) / median(() => JSON.stringify(record));
   const read = median(() => readQuillet(json, 1280, 720)) / median(() => JSON.parse(json));
   return [
     { name: "write 100 pages of 300 strokes, by JSON.stringify", value: write, unit: "x", atMost: 2.5 },

@@ -34,14 +34,21 @@ export async function lessonFigures(): Promise<Figure[]> {
   try {
     const page = await program.board();
     const press = (command: string) => page.locator(`[data-command=${command}]:visible`).click();
-    program.choose(join(program.folders.documents, "full.quillet"));
-    await press("menu");
-    await press("open");
-    await page.locator("#page-label").getByText(`1 / ${maxPages}`).waitFor({ timeout: 120_000 });
+    async function useFile(command: "open" | "save", ...answers: string[]): Promise<void> {
+      program.choose(join(program.folders.documents, "full.quillet"));
+      await press("menu");
+      await press(command);
+      for (const answer of answers) await page.locator(`[data-choice=${answer}]`).click({ timeout: 120_000 });
+    }
+    const opened = () =>
+      page.locator("#page-label").getByText(`1 / ${maxPages}`).waitFor({ timeout: 120_000 });
+    await useFile("open");
+    await opened();
     const framesDuring = await watchFrames(page);
 
     const figures: Figure[] = [];
-    const add = (name: string, value: number) => figures.push({ name, value, unit: "ms", atMost: 50 });
+    const add = (name: string, value: number, atMost = 50) =>
+      figures.push({ name, value, unit: "ms", atMost });
     /** Of some rounds the best one: what else the machine does only ever adds. */
     async function measure(name: string, work: (round: number) => Promise<unknown>): Promise<void> {
       const longest: number[] = [];
@@ -62,6 +69,17 @@ export async function lessonFigures(): Promise<Figure[]> {
       for (let second = 0; second < 90 && !existsSync(session); second++) await page.waitForTimeout(1000);
     });
     add("99 frames of 100 while the lesson is stored", frames[Math.floor(frames.length / 100)]!);
+
+    const saves: number[] = [];
+    for (let round = 0; round < 3; round++) {
+      // What is read anew goes to the host anew.
+      await press("nextPage");
+      await useFile("open", "discard");
+      await opened();
+      saves.push((await framesDuring(() => useFile("save", "ok")))[0]!);
+    }
+    add("saving the lesson, the longest frame", Math.min(...saves), 100);
+
     await measure("turning pages", turnPages);
     await press("pagePreview");
     await measure("turning pages beside their preview", turnPages);
