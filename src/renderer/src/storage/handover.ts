@@ -28,8 +28,8 @@ export type Handover = <Result>(
   stop?: () => boolean,
 ) => Promise<Result | undefined>;
 
-/** For so long the page makes parts before it lets others work, in ms. */
-const sliceMs = 8;
+/** So many characters are made and sent between two frames without a trace; of a million everybody notices. */
+const messageLength = 100_000;
 
 export function createHandover(api: Pick<BoardApi, "boardParts">): Handover {
   const inTurn = createJobQueue();
@@ -46,11 +46,12 @@ export function createHandover(api: Pick<BoardApi, "boardParts">): Handover {
       while (changed.length > 0) {
         if (stop()) return undefined;
         const texts: TextPart[] = [];
-        for (const end = performance.now() + sliceMs; texts.length < changed.length; ) {
+        for (let length = 0; length < messageLength && texts.length < changed.length; ) {
           const { key, text } = changed[texts.length]!;
+          const made = text();
           handedOver.delete(key);
-          texts.push([key, text()]);
-          if (performance.now() >= end) break;
+          texts.push([key, made]);
+          length += made.length;
         }
         version++;
         await api.boardParts(texts);

@@ -173,7 +173,7 @@ it("loses no more than half a minute when the program dies", async () => {
   doc.pages = pagesOf([10], [20]);
   await vi.advanceTimersByTimeAsync(31_000);
   api.boardParts.mockClear();
-  doc.pages[0]!.strokes.push(...Array.from({ length: 50 }, () => strokeAt(11)));
+  doc.pages[0]!.strokes.push(...Array.from({ length: 25 }, () => strokeAt(11)));
   await vi.advanceTimersByTimeAsync(90_000);
   // Only what changed goes to the host, and only once: two parts of the first page.
   expect(api.boardParts.mock.calls.flat(2)).toHaveLength(2);
@@ -181,7 +181,7 @@ it("loses no more than half a minute when the program dies", async () => {
   startPage();
   answer("yes");
   await offer();
-  expect(inkOf(doc)).toEqual([[10, ...Array(50).fill(11)], [20]]);
+  expect(inkOf(doc)).toEqual([[10, ...Array(25).fill(11)], [20]]);
 });
 
 it("stores the work again when its file has gone", async () => {

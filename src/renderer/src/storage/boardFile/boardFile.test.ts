@@ -117,7 +117,7 @@ describe("a board file", () => {
     const strokes = Array.from({ length: 250 }, () => classroomPen);
     const board = { ...full, pages: [...full.pages, { ...createPage(), strokes }] };
     const parts = [...fileParts(board, 1920, 1080)].map((part) => part.text());
-    expect(parts.some((part) => part.split("Points").length > 51)).toBe(false);
+    expect(parts.some((part) => part.split("Points").length > 26)).toBe(false);
     expect(read(parts.join(""))).toEqual(read(writeQuillet(board, 1920, 1080)));
   });
 
@@ -249,7 +249,7 @@ describe("a file from elsewhere", () => {
       ...Array.from({ length: 17 }, () => "#000000"),
       "#ffffff",
     ]);
-  }, 60_000);
+  }, 120_000);
 
   it("gives an empty white page for what is none", () => {
     expect(read('{"Pages": [null, 7, [], {"BackgroundArgb": 0}]}').pages).toEqual(

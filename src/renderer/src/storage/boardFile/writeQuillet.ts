@@ -125,7 +125,7 @@ function* listParts<Item>(
 const hasPoints = ({ points }: Stroke) => points.length > 0;
 
 const strokeParts = (key: string, start: string, strokes: readonly Stroke[]) =>
-  listParts(key, start, strokes.filter(hasPoints), writeStroke, 50);
+  listParts(key, start, strokes.filter(hasPoints), writeStroke, 25);
 
 function* pageParts(key: string, start: string, page: BoardPage, board: Size): Generator<FilePart> {
   const { background, backgroundImage = null, images, texts } = page;
