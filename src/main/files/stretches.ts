@@ -2,7 +2,7 @@ import { type FileHandle, open } from "node:fs/promises";
 import { readWhenFree } from "./whenFree.ts";
 
 /** Small enough for the page to read it between two frames. */
-const stretchBytes = 2 ** 18;
+const stretchBytes = 2 ** 17;
 
 /** Hands a file over in stretches, since no text of more than 512 MB can be held in one piece. */
 export function createStretches() {
