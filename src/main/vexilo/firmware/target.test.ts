@@ -1,6 +1,14 @@
 import { expect, test } from "vitest";
 import type { PluggedIn } from "../device/listing.ts";
-import { connectedTarget, seen, waitingTarget, wasReset, withinReach } from "./target.ts";
+import {
+  connectedTarget,
+  leaving,
+  seen,
+  waitingTarget,
+  wasReset,
+  whereabouts,
+  withinReach,
+} from "./target.ts";
 
 /** From "app a", "boot b", "boot b/1" for another interface, "boot 7b" for release 7, "boot b @2" with its socket. */
 function bus(...frames: string[]): PluggedIn[] {
@@ -63,4 +71,15 @@ test("a bootloader that has come in time and doesn't answer yet is still waited 
 test("a frame that leaves before its reset is lost", () => {
   const link = { isOpen: () => false, path: () => "a", transact: async () => null };
   expect(seen(connectedTarget(link), bus("app a"), 0)).toBeNull();
+});
+
+test.each([
+  ["back with its application", ["app b"], 1, "back"],
+  ["not back with another frame's", ["boot b", "app c"], 1, "away"],
+  ["lost if it stays in its bootloader", ["boot b", "app c"], 9, "lost"],
+  ["back with an application that isn't known as a frame's", [], 9, "back"],
+])("a frame that was told to start its application is %s", (_name, plugged, seconds, where) => {
+  const before = bus("boot b");
+  const frame = leaving({ at: "erased", interfaces: before }, before, true, 0);
+  expect(whereabouts(frame, bus(...plugged), seconds * second)).toBe(where);
 });

@@ -169,8 +169,8 @@ export function whereabouts(
   plugged: readonly PluggedIn[],
   now: number,
 ): "away" | "back" | "lost" {
-  if (comeback(frame, applicationsOf(plugged)).length > 0) return "back";
-  if (!isOverdue(frame, now)) return "away";
   const stays = bootloadersOf(plugged).some((each) => frame.from.some((known) => isSamePlace(known, each)));
+  if (!stays && comeback(frame, applicationsOf(plugged)).length > 0) return "back";
+  if (!isOverdue(frame, now)) return "away";
   return frame.hasAnswered && !stays ? "back" : "lost";
 }
