@@ -55,6 +55,8 @@ const ownSwitches = [
   "--disable-back-forward-cache",
   "--disable-features=Translate,LocalNetworkAccessChecks,MediaRouter,OptimizationHints,AutofillServerCommunication",
   "--hide-crash-restore-bubble",
+  // Its bars, such as the one about a recording, would take their height from the page.
+  "--disable-infobars",
   "--password-store=basic",
   "--use-mock-keychain",
   // As in Electron, pages may load modules and workers from files, and play sounds unasked.

@@ -1,6 +1,7 @@
 import type { Session, WebContents } from "electron";
 import { engine } from "./engine.ts";
 import { type CaptureAnswer, captureAddress } from "./messages.ts";
+import { hideCaptureNotice } from "./x11.ts";
 
 type CaptureHandler = Parameters<Session["setDisplayMediaRequestHandler"]>[0];
 
@@ -22,6 +23,9 @@ export function judgeCapture(contents: WebContents, address: string): Promise<Ca
   // Without a display there is no screen to capture; the page covers it anyway.
   const granted = engine().chromium.headless ? "page" : "screen";
   return new Promise((resolve) =>
-    handler(request, (streams) => resolve(streams?.video ? granted : "AbortError")),
+    handler(request, (streams) => {
+      resolve(streams?.video ? granted : "AbortError");
+      if (streams?.video) void hideCaptureNotice();
+    }),
   );
 }

@@ -3,10 +3,15 @@ import type { Rectangle } from "electron";
 
 // What Chromium's protocol can't do to a window, the X server can. Anywhere else these do nothing.
 
+/** How long Chromium may take to tell of a capture. */
+const noticeMs = 10_000;
+
 interface Server {
   /** The window that has this in its class. */
   named(name: string): number | undefined;
   ofProcess(pid: number): number | undefined;
+  /** In which Chromium tells that a page of ours captures the screen. */
+  captureNotice(): number | undefined;
   setOwner(window: number, owner: number): void;
   setNumbers(window: number, property: string, numbers: number[]): void;
   /** Asks the window manager to turn one of a window's states on or off. */
@@ -82,6 +87,13 @@ async function connect(): Promise<Server | undefined> {
   return {
     named: (name) => windows().find((window) => Buffer.from(read(window, "WM_CLASS")).includes(name)),
     ofProcess: (pid) => windows().find((window) => read(window, "_NET_WM_PID")[0] === pid),
+    // It bears the page's address in every language, and unlike the program's windows no class.
+    captureNotice: () =>
+      windows().find(
+        (window) =>
+          read(window, "WM_CLASS").length === 0 &&
+          Buffer.from(read(window, "_NET_WM_NAME")).includes("file:///"),
+      ),
     setOwner(window, owner) {
       if (owner) setTransient(display, window, owner);
       else deleteProperty(display, window, atom("WM_TRANSIENT_FOR"));
@@ -125,6 +137,18 @@ export async function keepAbove(pid: number, ownerName: string, isRunning: () =>
     const window = x.ofProcess(pid);
     if (window) return x.setOwner(window, owner);
     await wait(20);
+  }
+}
+
+/** A recording would show it on the toolbar, and it would take the toolbar's presses. */
+export async function hideCaptureNotice(): Promise<void> {
+  const x = await server();
+  for (const end = Date.now() + noticeMs; x && Date.now() < end; await wait(20)) {
+    const notice = x.captureNotice();
+    if (!notice) continue;
+    x.setShape(notice, "seen", []);
+    x.setShape(notice, "input", []);
+    return;
   }
 }
 

@@ -112,6 +112,30 @@ test.runIf(process.platform === "linux")(
     await write(400);
     expect(await seen()).toEqual(unchanged);
 
+    // While the screen is recorded, the browser's notice of that keeps off the toolbar.
+    await hands.press("more");
+    await hands.press("record");
+    await until("the notice", async () => {
+      const names = await Promise.all(
+        (await screen.stack()).map((one) => screen.property(one, "_NET_WM_NAME")),
+      );
+      return names.some((name) => name.includes("file:///")) || undefined;
+    });
+    const { x, y, width, height } = (await board.locator("#toolbar [data-command=undo]").boundingBox())!;
+    await expect
+      .poll(async () => {
+        await screen.act("mousemove", x + width / 2, y + height / 2, "click", 1);
+        return hands.ink(500, 400);
+      }, slow)
+      .toBeUndefined();
+    await write(400);
+    expect(await seen()).toEqual(unchanged);
+    const clock = (await program.page(/^data:text\/html;charset/)).locator("#time");
+    await expect.poll(async () => (await clock.innerText()) > "00:02", slow).toBe(true);
+    await hands.press("more");
+    await hands.press("record");
+    await hands.answer(0);
+
     // The page that comes after a crash gets the keys without a click.
     const session = await board.context().newCDPSession(board);
     session.send("Page.crash").catch(() => {});

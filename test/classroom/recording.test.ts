@@ -75,6 +75,7 @@ test("recordings grow while they run and play afterwards, also after a full disk
   const began = performance.now();
   const first = await record();
   expect(await listening()).toBe(1);
+  expect(await page.evaluate(() => innerHeight)).toBe(540);
   const indicator = await program.page(/^data:text\/html;charset/);
   const clock = async () => Number((await indicator.locator("#time").innerText()).slice(3));
   await expect.poll(clock).toBeGreaterThanOrEqual(5);
