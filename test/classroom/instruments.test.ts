@@ -212,6 +212,11 @@ describe("a compass", () => {
 
     await hands.press("pen");
     await devices.finger([await middleOf(".sweep"), [needle[0] - 300, needle[1]]]);
+    const upright = await part(".compass-label").evaluate((label) => {
+      const turned = new DOMMatrix(getComputedStyle(label.parentElement!).transform);
+      return turned.rotateSelf(parseFloat(getComputedStyle(label).rotate) || 0).a > 0;
+    });
+    expect(upright).toBe(true);
     const reaches = (await hands.inked()).map(fromNeedle);
     expect(reaches.filter((reach) => reach < 3).length).toBeGreaterThan(10);
     expect(reaches.filter((reach) => reach > 3 && Math.abs(reach - 8 * cm) > 1.5)).toEqual([]);

@@ -16,7 +16,7 @@ import {
 } from "./compassGeometry.ts";
 import { createFrame, type InstrumentLayer } from "./frame.ts";
 import { handle, label, outline, perSize, place, setText, sheet } from "./parts.ts";
-import { dipPerCm, formatUnits, handleSize, move } from "./pose.ts";
+import { dipPerCm, formatUnits, handleSize, move, normalize } from "./pose.ts";
 
 const compassLegThick = 22;
 
@@ -80,7 +80,11 @@ export function buildCompass(layer: InstrumentLayer, host: CompassHost, center: 
       radiusHandle,
       hingeButton,
     ],
-    layout: ({ radius }) => layoutCompass(radius),
+    layout({ radius, angle }) {
+      layoutCompass(radius);
+      // With the pencil on the left its figures would stand on their heads.
+      radiusLabel.style.rotate = Math.abs(normalize(angle)) > 90 ? "180deg" : "";
+    },
     // An arc under way is not given up.
     secondHand: "is ignored",
   });
