@@ -157,6 +157,9 @@ describe("the choice of an AI model", () => {
     });
     await item("aiModel").click();
     await expect.poll(current).toEqual(["ChatGPT"]);
+    // The way to one's own models shows however many there are.
+    const [column, custom] = [await box("#ai-picker"), await box(`${rows} >> nth=-1`)];
+    expect(custom.y + custom.height).toBeLessThanOrEqual(column.y + column.height);
     await page.getByText("Own 8").click();
     await expect.poll(current).toEqual(["Own 8"]);
     const whole = await box("#board-menu");
