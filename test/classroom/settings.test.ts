@@ -175,6 +175,31 @@ describe("layout settings", () => {
     expect(await log()).toEqual([{ layout2CrossProject: true }, "swapped"]);
   });
 
+  it("have the left board's list on the left in Arabic too, and an open list takes Escape", async () => {
+    await open([board(1, { position: 1 }), board(2, { position: 2 })]);
+    await source.page.evaluate(async () => {
+      const { setLanguage } =
+        await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts");
+      await setLanguage("ar");
+      window.room.panel.apply();
+    });
+    await locator("input[value=layout] + *").click();
+    await expect.poll(selects).toEqual(["board 1", "board 2"]);
+    const lists = locator("select");
+    const [left, right] = await lists.evaluateAll((all) => all.map((one) => one.getBoundingClientRect().x));
+    expect(left).toBeLessThan(right!);
+
+    await lists.first().click();
+    const option = lists.first().locator("option").last();
+    expect((await option.boundingBox())?.height).toBeGreaterThanOrEqual(48);
+    await source.page.keyboard.press("Escape");
+    await expect.poll(() => option.isVisible()).toBe(false);
+    expect(await lists.first().isVisible()).toBe(true);
+    await lists.first().click();
+    await option.click();
+    await expect.poll(selects).toEqual(["board 2", ""]);
+  });
+
   it("keep the layout that was chosen while the boards were asked", async () => {
     await open([board(1, { position: 1 })]);
     await source.page.evaluate(() => {

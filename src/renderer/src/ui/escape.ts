@@ -29,8 +29,8 @@ export function holdEscape(layer: EscapeLayer, close: () => void): () => void {
 }
 
 function onKey(event: KeyboardEvent): void {
-  // While an input method composes, Escape belongs to it.
-  if (event.key !== "Escape" || event.isComposing) return;
+  // While an input method composes or a field's list is open, Escape belongs to that.
+  if (event.key !== "Escape" || event.isComposing || document.querySelector("select:open")) return;
   const top = topmost();
   if (!top || (top.layer !== "prompt" && top.layer !== "snip" && textIsEdited())) return;
   event.preventDefault();
