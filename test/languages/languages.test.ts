@@ -20,8 +20,9 @@ import {
 
 // Each program runs once and changes its language as it goes, so a text that isn't refilled stays behind and is found.
 
-/** The smallest that is in use. */
 const display = { width: 1366, height: 768 };
+/** A full-HD laptop at 150 % and a 4K board at 300 % have as little room as the second. */
+const sizes = [display, { width: 1280, height: 720 }];
 
 const tags: Partial<Record<LanguageCode, string>> = { zh: "zh-CN", zht: "zh-TW" };
 const speaking = (page: Page, language: LanguageCode) =>
@@ -80,10 +81,14 @@ describe("with the classroom", () => {
   describe("the board", () => {
     beforeAll(() => tool.close());
 
-    test.each(languageCodes)("reads well in %s", async (language) => {
-      await take(tool.board, chooseInClassroom(language));
-      await speaking(tool.board, language);
-      expect(await faultsIn(tool.board, language, classroomViews)).toEqual([]);
+    describe.each(sizes)("at $width x $height", (size) => {
+      beforeAll(() => tool.board.setViewportSize(size));
+
+      test.each(languageCodes)("reads well in %s", async (language) => {
+        await take(tool.board, chooseInClassroom(language));
+        await speaking(tool.board, language);
+        expect(await faultsIn(tool.board, language, classroomViews)).toEqual([]);
+      });
     });
   });
 });
@@ -103,9 +108,13 @@ describe("the meeting", () => {
   });
   afterAll(() => Promise.all([meeting.program.stop(), relay.close()]));
 
-  test.each(languageCodes)("reads well in %s", async (language) => {
-    await take(meeting.page, chooseInMeeting(language));
-    await speaking(meeting.page, language);
-    expect(await faultsIn(meeting.page, language, meetingViews)).toEqual([]);
+  describe.each(sizes)("at $width x $height", (size) => {
+    beforeAll(() => meeting.page.setViewportSize(size));
+
+    test.each(languageCodes)("reads well in %s", async (language) => {
+      await take(meeting.page, chooseInMeeting(language));
+      await speaking(meeting.page, language);
+      expect(await faultsIn(meeting.page, language, meetingViews)).toEqual([]);
+    });
   });
 });

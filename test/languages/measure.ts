@@ -10,6 +10,8 @@ export interface Measured {
 export async function measure(root: Element): Promise<Measured> {
   type Box = Record<"left" | "right" | "top" | "bottom", number>;
   const slack = 1;
+  /** Between a line and the next label's, where lines of one label are farther apart. */
+  const leading = 3;
   const smallestFont = 11;
 
   // Captions shrink to their boxes after the layout of a frame.
@@ -33,11 +35,14 @@ export async function measure(root: Element): Promise<Measured> {
     return ruler.measureText(text);
   }
 
-  /** A font's own box is mostly empty above and below, while Thai and Hindi marks may reach beyond it. */
+  /**
+   * A font's own box is mostly empty above and below, while Thai and Hindi marks may reach beyond it. A line of letters has
+   * room for high and low ones, also where there are none.
+   */
   function inkOf(node: Text, style: CSSStyleDeclaration): Box[] {
     const range = document.createRange();
     range.selectNodeContents(node);
-    const ink = metrics(node.data, style);
+    const ink = metrics(/\p{L}/u.test(node.data) ? `${node.data}dp` : node.data, style);
     return [...range.getClientRects()]
       .filter(({ width }) => width > 0)
       .map(({ left, right, top }) => {
@@ -58,6 +63,8 @@ export async function measure(root: Element): Promise<Measured> {
       const box = around.getBoundingClientRect();
       if (/auto|scroll/.test(style.overflowY)) {
         scrolls = true;
+        const halved = lines.some((line) => leavesUpright(line, box) && meet(line, box));
+        if (halved) return { fault: "is cut by the edge of what scrolls", lines: [] };
         shown = shown.filter((line) => !leavesUpright(line, box));
       }
       if (style.overflowX !== "visible") {
@@ -90,7 +97,8 @@ export async function measure(root: Element): Promise<Measured> {
   const controls = seen("button, input, select, textarea, button svg");
   for (const [index, { text, owner, lines }] of labels.entries()) {
     const touches = (box: Box) => lines.some((line) => meet(line, box));
-    const label = labels.slice(index + 1).find((other) => other.lines.some(touches));
+    const crowds = (box: Box) => touches({ ...box, top: box.top - leading, bottom: box.bottom + leading });
+    const label = labels.slice(index + 1).find((other) => other.lines.some(crowds));
     const control = controls.find((one) => !one.contains(owner) && touches(one.getBoundingClientRect()));
     if (label) misfits.push(`"${text}" lies on "${label.text}"`);
     else if (control) misfits.push(`"${text}" lies on <${control.localName}>`);
