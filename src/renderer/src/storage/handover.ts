@@ -7,7 +7,7 @@ import { sameValue } from "../document/pages.ts";
 import { fileParts } from "./boardFile/index.ts";
 
 /** The board's text as the host has it. */
-export interface HandedText {
+interface HandedText {
   /** Of the parts that make it up. */
   keys: readonly string[];
   /** Another one whenever a part has changed. */
