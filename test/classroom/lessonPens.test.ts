@@ -72,3 +72,18 @@ test("the floating tool menu does the toolbar's work in every corner, and goes b
   await hands.page.locator("#toolbar [data-command=undo]").click();
   await expect.poll(() => hands.ink(500, 600)).toBeUndefined();
 });
+
+test("a hand that comes down right beside the toolbar is on the board and presses nothing", async () => {
+  const box = (await hands.page.locator("#toolbar [data-command=more]").boundingBox())!;
+  const [x, y] = [Math.round(box.x), Math.round(box.y) - 12];
+  const beside = along([
+    [x, y],
+    [x + 400, y],
+  ]);
+  await hands.pen(...beside);
+  expect(await hands.ink(x + 200, y)).toBe(red);
+  await hands.touch(beside, 30);
+  expect(await hands.ink(x + 200, y)).toBeUndefined();
+  await hands.touch(beside.slice(0, 1), 30);
+  expect(await hands.page.locator("#more-menu").isVisible()).toBe(false);
+});
