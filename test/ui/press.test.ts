@@ -103,6 +103,38 @@ describe("a press", () => {
     expect(await pressed()).toBe("");
   });
 
+  it("of a finger beside the button, which the browser takes for one there, counts", async () => {
+    const [x, y] = places.button;
+    await devices.finger!([x, y + 23]);
+    expect(await pressed()).toBe("button");
+  });
+
+  it("by two fingers on one button is one press, and a mouse that is down elsewhere keeps its own", async () => {
+    const [x, y] = places.button;
+    await touch("touchStart", places.button);
+    await touch("touchStart", places.button, [x + 40, y]);
+    await touch("touchEnd", undefined, [x + 40, y]);
+    await touch("touchEnd", places.button);
+    expect(await pressed()).toBe("button");
+    await page.mouse.move(...places.switch);
+    await page.mouse.down();
+    await devices.finger!(places.button);
+    await page.mouse.up();
+    expect(await pressed()).toBe("button button true");
+  });
+
+  it("that removes the button leaves what lay under it alone", async () => {
+    await page.evaluate(() => {
+      const cover = document.createElement("button");
+      cover.style.cssText = "top: 100px; left: 400px; height: 40px";
+      cover.addEventListener("click", () => cover.remove());
+      document.body.append(cover);
+    });
+    await devices.finger!(places.field);
+    await pressed();
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe("");
+  });
+
   it("comes after what was typed is taken over", async () => {
     await devices.finger!(places.field);
     await page.keyboard.type("1");

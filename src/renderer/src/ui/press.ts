@@ -18,6 +18,8 @@ const fields = "select, textarea, input:not([type=checkbox], [type=radio])";
 interface Press {
   button: Element;
   down: PointerEvent;
+  /** It touched what lies round the button, near enough for the browser to take it for a press there. */
+  beside: boolean;
 }
 
 const presses = new Map<number, Press>();
@@ -29,30 +31,39 @@ const buttonOf = (part: EventTarget | null) =>
   part instanceof Element && !part.closest(fields) ? part.closest(buttons) : null;
 
 function press(down: PointerEvent): void {
-  const button = down.pointerType === "mouse" || down.button !== 0 ? null : buttonOf(elementAt(down));
+  if (down.pointerType === "mouse" || down.button !== 0) return;
+  // A pen's press goes to what still holds the pen, and the board would write under the button.
+  const part = elementAt(down);
+  const button = buttonOf(down.pointerType === "touch" ? down.target : part);
   if (!button) return;
-  // What still holds the pointer gets its press, and the board would write under the button.
   if (!button.contains(down.target as Node)) down.stopPropagation();
   // A finger that halts a list presses nothing in it.
   if (rolling.list?.contains(button) && down.timeStamp - rolling.since < rollingMs) return;
-  presses.set(down.pointerId, { button, down });
+  presses.set(down.pointerId, { button, down, beside: !button.contains(part) });
 }
 
 function lift(up: PointerEvent): void {
   const pressed = presses.get(up.pointerId);
   presses.delete(up.pointerId);
-  const part = elementAt(up);
-  if (!pressed || !part || buttonOf(part) !== pressed.button) return;
-  const { down } = pressed;
+  if (!pressed) return;
+  const { button, down, beside } = pressed;
+  const part = beside ? button : elementAt(up);
+  if (!part?.checkVisibility() || buttonOf(part) !== button) return;
   if (Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) > longestSlide) return;
+  // Two fingers on one button are one press.
+  for (const [id, other] of presses) if (other.button === button) presses.delete(id);
   const mouse = { bubbles: true, cancelable: true, composed: true, clientX: up.clientX, clientY: up.clientY };
   // The focus moves before the click, so that what was typed is there when the button acts.
   if (!down.defaultPrevented && part.dispatchEvent(new MouseEvent("mousedown", mouse))) takeFocus(part);
   const { pointerId, pointerType } = up;
   part.dispatchEvent(new PointerEvent("click", { ...mouse, pointerId, pointerType }));
   // A pen that the system reports as a mouse gets the browser's as well.
-  swallowClick();
+  swallowClick(up);
 }
+
+const keepFromBrowser = (event: Event) => {
+  if (event.cancelable) event.preventDefault();
+};
 
 window.addEventListener("pointerdown", press, true);
 window.addEventListener("pointerup", lift, true);
@@ -64,11 +75,12 @@ window.addEventListener(
   },
   true,
 );
-// Without this the browser presses again, whatever lies there by then.
+// Without this the browser presses again, whatever lies there by then. The window doesn't hear of the end on a button
+// that its press has removed.
 window.addEventListener(
-  "touchend",
-  (event) => {
-    if (event.cancelable && buttonOf(event.target)) event.preventDefault();
+  "touchstart",
+  ({ target }) => {
+    if (buttonOf(target)) target?.addEventListener("touchend", keepFromBrowser, { passive: false });
   },
-  { capture: true, passive: false },
+  { capture: true, passive: true },
 );

@@ -26,21 +26,21 @@ export function onPressOutside(
   return () => window.removeEventListener("pointerdown", check, capture);
 }
 
-export function onPressBeside(backdrop: Element, pressed: () => void): void {
+export function onPressBeside(backdrop: HTMLElement, pressed: () => void): void {
   backdrop.addEventListener("pointerdown", (event) => {
     if (event.target !== backdrop) return;
-    swallowClick();
+    swallowClick(event);
     pressed();
   });
 }
 
 /** For what acts before the pointer's click: that click still comes, and would press whatever lies there by then. */
-export function swallowClick(): void {
+export function swallowClick({ pointerId }: PointerEvent): void {
   const done = new AbortController();
   const { signal } = done;
   const swallow = (event: MouseEvent) => {
-    // Perhaps no click comes, and the next one is a key's, or a finger's that press.ts makes.
-    if (event.detail === 0) return;
+    // Perhaps no click comes, and the next one is a key's or another hand's.
+    if ((event as PointerEvent).pointerId !== pointerId) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     done.abort();

@@ -131,7 +131,7 @@ export function createSnip(host: SnipHost): Snip {
     end(event) {
       release(placeOf(event));
       // A finger's click would hit what the overlay has covered.
-      if (!run) swallowClick();
+      if (!run) swallowClick(event);
     },
     cancel: () => restart(),
   });

@@ -91,10 +91,10 @@ export function createTimerPanel(): TimerPanel {
       held.moved ||= !compact || Math.max(Math.abs(dx), Math.abs(dy)) >= compactTapSlop;
       if (held.moved) putInWindow({ x: held.x + dx, y: held.y + dy });
     },
-    end() {
+    end(event) {
       if (held.moved || !compact) return;
       // A finger's click would press the button that has just come to lie under it.
-      swallowClick();
+      swallowClick(event);
       setCompact(false);
       armCompact();
     },
