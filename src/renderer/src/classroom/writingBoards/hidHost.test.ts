@@ -81,6 +81,9 @@ function setUp() {
     aiSnip: { active: () => snip.on, feed: snip.feed, drop: snip.drop },
   });
 
+  // The boards have been there for a while.
+  vi.advanceTimersByTime(1000);
+
   const point = (contactId: number, x: number, y: number, size: number, pressed: boolean): BoardPoint => ({
     contactId,
     pressed,
@@ -326,6 +329,22 @@ test.each([
   snip.on = false;
   draw(1, 3, 0.2, 0.3);
   expect(strokes()).toEqual([]);
+});
+
+test("a hand that lies on the board while its cable is loose erases nothing afterwards", () => {
+  const { roster, changeRoster, draw, lift, write, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  const boards = roster.boards.splice(0);
+  changeRoster();
+  roster.boards.push(...boards);
+  changeRoster();
+  draw(1, 1, 0.5, 0.5, felt);
+  vi.advanceTimersByTime(1000);
+  draw(1, 1, 0.5, 0.6, felt);
+  lift(1, 1, 0.6);
+  expect(strokes()).toHaveLength(1);
+  write(1, 1, 0.5, 0.6, felt);
+  expect(strokes()).toHaveLength(2);
 });
 
 test("a hand that leans on the board while it is locked erases nothing afterwards", () => {

@@ -20,6 +20,7 @@ import {
   touchesOf,
 } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
+import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
 import { autoErase } from "../contactSize.ts";
 import type { BoardSnip } from "../feature.ts";
@@ -61,6 +62,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const erasers = createBoardErasers({ ...options, place });
   const identify = createIdentify();
   const singlePoint = createSinglePoint();
+  const fresh = createFreshBoards();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
@@ -133,29 +135,31 @@ export function createHidHost(options: HidHostOptions): HidHost {
       singlePoint.forget(deviceIndex);
     }
     contacts.keep((deviceIndex) => !!present.get(deviceIndex));
+    fresh.note([...present].flatMap(([deviceIndex, position]) => (position ? deviceIndex : [])));
     known = present;
   }
 
   /** None yet for a pen that comes while the boards rest: it writes as soon as it may. */
-  function landing({ width, height }: BoardPoint, resting: boolean): Role | undefined {
-    const erases = autoErase(Math.max(width, height), settings.eraserThreshold, erasers.justLifted());
+  function landing({ board, point }: Touch, resting: boolean): Role | undefined {
+    const size = Math.max(point.width, point.height);
+    const erases = autoErase(size, settings.eraserThreshold, erasers.justLifted());
     if (resting) return erases ? "muted" : undefined;
-    if (contacts.any("eraser")) return "muted";
+    if (contacts.any("eraser") || (erases && fresh.has(board.deviceIndex))) return "muted";
     return erases && !contacts.any("pen") ? "eraser" : "pen";
   }
 
   function press(touch: Touch, resting: boolean) {
     const role = contacts.role(touch.key);
-    const next = aiSnip.active() && !resting ? "snip" : (role ?? landing(touch.point, resting));
+    const next = aiSnip.active() && !resting ? "snip" : (role ?? landing(touch, resting));
     if (next && role !== "muted") contacts.give(touch, next);
     if (!role && (next === "pen" || next === "eraser") && !writingPage()) options.showWritingPage();
     contacts.follow(touch, resting);
   }
 
   /** A finger that only came before the newest leaves no dot behind. */
-  function mute(touch: Touch) {
+  function mute(touch: Touch, resting: boolean) {
     if (ink.speck(touch.key)) ink.drop(touch.key);
-    else contacts.follow(touch);
+    else contacts.follow(touch, resting);
     contacts.give(touch, "muted");
   }
 
@@ -178,7 +182,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       if (!touch.point.pressed) contacts.lift(touch);
       // A touch that only names its board, or one beside the newest, writes nothing until it lifts.
       else if (asked) contacts.give(touch, "muted");
-      else if (single && touch.point.contactId !== newest) mute(touch);
+      else if (single && touch.point.contactId !== newest) mute(touch, resting);
       else press(touch, resting);
     }
   }

@@ -80,6 +80,7 @@ function setUp(paneSide = 1000) {
     doc,
     ink,
     roster,
+    board,
     state,
     told,
     send: (frame: BoardFrame) => send(frame),
@@ -192,6 +193,16 @@ test("of a hand and a pen that land together, as when their board is back, the p
   touch(1, eraser, 600, 500);
   drag(0, pen, 200, 0);
   expect([strokes().length, told]).toEqual([1, []]);
+});
+
+test("a hand that lies on a board while its cable is loose erases nothing afterwards", () => {
+  const { board, roster, drag, told } = setUp();
+  roster.current().boards.push({ ...board, ready: true });
+  roster.touch();
+  drag(1, eraser, 200, 0);
+  expect(told).toEqual([]);
+  drag(1, eraser, 200, 0);
+  expect(told).toEqual(["erasing", "erased false"]);
 });
 
 test("an eraser leaves signatures whole", () => {

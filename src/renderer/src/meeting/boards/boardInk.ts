@@ -9,6 +9,7 @@ import {
   type Touch,
   touchesOf,
 } from "../../writingBoards/contacts.ts";
+import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { FingerTaker } from "../feature.ts";
@@ -59,6 +60,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const { doc, view, size } = surface;
   const pens = createGlassPens(surface.ink);
   const swipe = createSwipe();
+  const fresh = createFreshBoards();
   let erased = false;
   const erasers = createBoardErasers({
     doc,
@@ -159,11 +161,13 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createBoardContacts<Role>({ pen, finger, eraser, explain, muted });
 
   /** None yet for a pen that comes while the boards rest: it writes as soon as it may. */
-  function landing(point: BoardPoint, resting: boolean): Role | undefined {
+  function landing({ board, point }: Touch, resting: boolean): Role | undefined {
     const taker = host.fingers();
     const kind = sizeOf(point);
     if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
-    if (kind !== "pen") return resting || contacts.any("pen") ? "muted" : kind;
+    if (kind !== "pen") {
+      return resting || fresh.has(board.deviceIndex) || contacts.any("pen") ? "muted" : kind;
+    }
     if (resting) return undefined;
     return contacts.any("eraser") ? "muted" : "pen";
   }
@@ -176,7 +180,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     }
     const role = contacts.role(key);
     if (!role || (role === "finger" && host.fingers()?.snipping())) {
-      const next = landing(point, resting);
+      const next = landing(touch, resting);
       if (next) contacts.give(touch, next);
     }
     contacts.follow(touch, resting);
@@ -200,7 +204,10 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!role || role === "eraser") erasers.outline(key, board, hull);
   });
 
-  host.roster.subscribe(() => contacts.keep((deviceIndex) => layout.find(deviceIndex) !== undefined));
+  host.roster.subscribe(() => {
+    contacts.keep((deviceIndex) => layout.find(deviceIndex) !== undefined);
+    fresh.note(host.roster.current().boards.flatMap(({ ready, deviceIndex }) => (ready ? deviceIndex : [])));
+  });
 
   return { pause: () => contacts.pause() };
 }
