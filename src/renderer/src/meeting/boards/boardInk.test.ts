@@ -195,6 +195,16 @@ test("of a hand and a pen that land together, as when their board is back, the p
   expect([strokes().length, told]).toEqual([1, []]);
 });
 
+test("a pen that came down while the boards rested writes on afterwards, also beside a palm that came later", () => {
+  const { state, touch, drag, strokes, told } = setUp();
+  state.dialog = true;
+  touch(0, pen, 500, 500);
+  state.dialog = false;
+  touch(1, eraser, 600, 500);
+  drag(0, pen, 200, 0);
+  expect([strokes().length, told]).toEqual([1, []]);
+});
+
 test("a hand that lies on a board while its cable is loose erases nothing afterwards", () => {
   const { board, roster, drag, told } = setUp();
   roster.current().boards.push({ ...board, ready: true });

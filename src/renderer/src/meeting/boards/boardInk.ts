@@ -160,15 +160,14 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
 
   const contacts = createBoardContacts<Role>({ pen, finger, eraser, explain, muted });
 
-  /** None yet for a pen that comes while the boards rest: it writes as soon as it may. */
-  function landing({ board, point }: Touch, resting: boolean): Role | undefined {
+  /** A pen that comes while the boards rest writes as soon as it may. */
+  function landing({ board, point }: Touch, resting: boolean): Role {
     const taker = host.fingers();
     const kind = sizeOf(point);
     if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
     if (kind !== "pen") {
       return resting || fresh.has(board.deviceIndex) || contacts.any("pen") ? "muted" : kind;
     }
-    if (resting) return undefined;
     return contacts.any("eraser") ? "muted" : "pen";
   }
 
@@ -180,8 +179,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     }
     const role = contacts.role(key);
     if (!role || (role === "finger" && host.fingers()?.snipping())) {
-      const next = landing(touch, resting);
-      if (next) contacts.give(touch, next);
+      contacts.give(touch, landing(touch, resting));
     }
     contacts.follow(touch, resting);
   }
