@@ -10,6 +10,8 @@ import { seededNumbers } from "../support/seeded.ts";
 import { startServices } from "./services.ts";
 import { blackPng, connectTo, exchange, isDead, linkOf, statusOf } from "./wire.ts";
 
+const slow = { timeout: 30_000 };
+
 const sendFile = (link: string, name: string, body: string | Buffer) =>
   statusOf(link, {
     method: "POST",
@@ -100,54 +102,61 @@ test("a link stays the same for five minutes, and whoever asked last hears of it
   expect(await isDead(link)).toBe(true);
 });
 
-// Only Linux has more than one address on its loopback.
+/** A neighbour has an address of its own; only Linux has more than one on its loopback. */
+const connectFrom = (neighbour: number, link: string) =>
+  connect({
+    host: "127.0.0.1",
+    port: Number(new URL(link).port),
+    localAddress: `127.0.0.${neighbour}`,
+  }).on("error", () => {});
+
 test.runIf(process.platform === "linux")(
   "silent neighbours can hold only so many connections, and lock nobody out",
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
-    const hoard = (neighbour: number) =>
-      connect({
-        host: "127.0.0.1",
-        port: Number(new URL(link).port),
-        localAddress: `127.0.0.${neighbour}`,
-      }).on("error", () => {});
     const neighbours = maxConnections / maxConnectionsOfOne;
     for (let held = 0; held < maxConnections; held++) {
-      await once(hoard(2 + (held % neighbours)), "connect");
+      await once(connectFrom(2 + (held % neighbours), link), "connect");
     }
-    await new Promise((resolve) => hoard(2).on("close", resolve).resume());
+    await new Promise((resolve) => connectFrom(2, link).on("close", resolve).resume());
     expect(await statusOf(link)).toBe(200);
   },
 );
 
-test("unfinished uploads take bounded memory, and those that stall make room for others", async () => {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { start, told } = await startServices();
-  const link = linkOf(await start.upload());
-  const request = `POST ${new URL(link).pathname} HTTP/1.1\r\nX-Upload-Kind: file\r\nContent-Length: ${50 * 2 ** 20}\r\n\r\n`;
-  let cutOff = 0;
-  for (let count = 0; count < 12; count++) {
-    const socket = await connectTo(link);
-    socket.on("close", () => cutOff++).resume();
-    socket.write(request);
-  }
-  let answer = -1;
-  void sendFile(link, "a.bin", Buffer.alloc(20 * 2 ** 20)).then((status) => {
-    answer = status;
-  });
-  const text = { method: "POST", headers: { "Content-Type": "text/plain" }, body: "never in line" };
-  expect(await statusOf(link, text)).toBe(200);
-  await expect
-    .poll(() => {
-      vi.advanceTimersByTime(10_000);
-      return answer;
-    })
-    .toBe(200);
-  // Five of them fit at once.
-  expect(cutOff).toBe(10);
-  expect(told.items.map(({ kind }) => kind)).toEqual(["text", "file"]);
-});
+test.runIf(process.platform === "linux")(
+  "unfinished uploads take bounded memory, and those that stall or trickle make room for others",
+  async () => {
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { start, told } = await startServices();
+    const link = linkOf(await start.upload());
+    const request = `POST ${new URL(link).pathname} HTTP/1.1\r\nX-Upload-Kind: file\r\nContent-Length: ${50 * 2 ** 20}\r\n\r\n`;
+    // So many fit at once.
+    const fitting = 5;
+    let cutOff = 0;
+    const hoarders = Array.from({ length: 4 * fitting }, () => connectFrom(2, link));
+    for (const socket of hoarders) {
+      await once(socket, "connect");
+      socket.on("close", () => cutOff++).resume();
+      socket.write(request);
+    }
+    const text = { method: "POST", headers: { "Content-Type": "text/plain" }, body: "never in line" };
+    expect(await statusOf(link, text)).toBe(200);
+    let answer = -1;
+    void sendFile(link, "a.bin", Buffer.alloc(20 * 2 ** 20)).then((status) => {
+      answer = status;
+    });
+    await expect
+      .poll(() => {
+        for (const socket of hoarders.filter((_, index) => index % 2)) socket.write("a");
+        // Whoever comes from elsewhere is the first of those who wait.
+        if (cutOff < fitting) vi.advanceTimersByTime(10_000);
+        return answer;
+      }, slow)
+      .toBe(200);
+    expect(told.items.map(({ kind }) => kind)).toEqual(["text", "file"]);
+  },
+);
 
 test("hostile requests end no service, and write nothing outside the share folder", async () => {
   const { start, told, home, folder } = await startServices();

@@ -8,6 +8,8 @@ const maxBytes = 256 * 2 ** 20;
 /** Texts and signatures always find room. */
 const smallBytes = 2 ** 16;
 const patienceMs = 10_000;
+/** A link ends long before a phone that needs more of them. */
+const patientLooks = 60;
 
 /** Node would read megabytes from each connection in one go, and with many phones the pens would wait for that. */
 function breathe(socket: Socket): void {
@@ -15,13 +17,19 @@ function breathe(socket: Socket): void {
   setImmediate(() => socket.resume());
 }
 
-function gather(socket: Socket, begun: Buffer, length: number): Promise<Buffer | null> {
+function gather(
+  socket: Socket,
+  begun: Buffer,
+  length: number,
+  heard: (missing: number) => void,
+): Promise<Buffer | null> {
   // The system gives it memory only as it is filled, so a false length costs nothing.
   const body = Buffer.allocUnsafe(length);
   let filled = 0;
   return new Promise((resolve) => {
     function take(chunk: Buffer): void {
       filled += chunk.copy(body, filled);
+      heard(length - filled);
       if (filled === length) settle(body);
       else breathe(socket);
     }
@@ -42,46 +50,76 @@ interface Body {
   drop(): void;
 }
 
+/** A body that takes room, or waits for it. */
+interface Large {
+  socket: Socket;
+  address: string | undefined;
+  length: number;
+  /** Bytes that are still to come, and how many there were when it was last looked at. */
+  missing: number;
+  before: number;
+  enter(): void;
+}
+
 /** The bodies of a service's requests, let in as they come. */
 export function createBodies(): (socket: Socket, begun: Buffer) => Body {
-  const line: { length: number; enter(): void }[] = [];
-  /** With the bytes that each had sent when it was last looked at. */
-  const senders = new Map<Socket, number>();
-  let held = 0;
+  const line = new Set<Large>();
+  const inside = new Set<Large>();
   let watch: NodeJS.Timeout | undefined;
 
+  /** Whose address holds least comes first, so that nobody's many requests keep the others out. */
+  function nextInLine(): Large | undefined {
+    const held = new Map<string | undefined, number>();
+    let free = maxBytes;
+    for (const { address, length } of inside) {
+      held.set(address, (held.get(address) ?? 0) + length);
+      free -= length;
+    }
+    let next: Large | undefined;
+    for (const body of line) {
+      if (body.socket.destroyed) {
+        line.delete(body);
+        body.enter();
+      } else if (!next || (held.get(body.address) ?? 0) < (held.get(next.address) ?? 0)) {
+        next = body;
+      }
+    }
+    return next && next.length <= free ? next : undefined;
+  }
+
   function admit(): void {
-    for (let next = line[0]; next && held + next.length <= maxBytes; next = line[0]) {
-      line.shift();
-      held += next.length;
+    for (let next = nextInLine(); next; next = nextInLine()) {
+      line.delete(next);
+      inside.add(next);
       next.enter();
     }
-    if (line.length > 0) {
-      watch ??= setInterval(cutSilent, patienceMs).unref();
+    if (line.size > 0) {
+      watch ??= setInterval(cutSlow, patienceMs).unref();
     } else {
       clearInterval(watch);
       watch = undefined;
     }
   }
 
-  /** While others wait, nobody keeps room without using it. */
-  function cutSilent(): void {
-    for (const [socket, before] of senders) {
-      if (socket.bytesRead === before) socket.destroy();
-      else senders.set(socket, socket.bytesRead);
+  /** While others wait, nobody keeps room with a few bytes now and then. */
+  function cutSlow(): void {
+    for (const body of inside) {
+      if (body.missing > (body.before - body.missing) * patientLooks) body.socket.destroy();
+      body.before = body.missing;
     }
   }
 
   return (socket, begun) => {
-    let room = 0;
+    let large: Large | undefined;
 
     async function findRoom(length: number): Promise<void> {
       socket.pause();
       await new Promise<void>((enter) => {
-        line.push({ length, enter });
+        const address = socket.remoteAddress;
+        large = { socket, address, length, missing: length, before: Infinity, enter };
+        line.add(large);
         admit();
       });
-      room = length;
       socket.resume();
     }
 
@@ -89,14 +127,12 @@ export function createBodies(): (socket: Socket, begun: Buffer) => Body {
       async read(length) {
         if (length > smallBytes) await findRoom(length);
         if (socket.destroyed) return null;
-        senders.set(socket, 0);
-        const body = await gather(socket, begun, length);
-        senders.delete(socket);
-        return body;
+        return gather(socket, begun, length, (missing) => {
+          if (large) large.missing = missing;
+        });
       },
       drop() {
-        held -= room;
-        admit();
+        if (large && inside.delete(large)) admit();
       },
     };
   };
