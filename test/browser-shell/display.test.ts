@@ -195,3 +195,30 @@ test.runIf(process.platform === "linux")(
     ).toEqual([]);
   },
 );
+
+test.runIf(process.platform === "linux")("the mouse writes through the clock of a recording", async () => {
+  const screen = await startScreen(...size);
+  const program = await startProgram({ screen: screen.name });
+  const board = await program.board();
+  const hands = await useHands(board);
+  await hands.press("more");
+  await hands.press("record");
+  await until(
+    "the clock",
+    async () => {
+      const shown = (await screen.stack()).map((window) => screen.act("getwindowgeometry", window));
+      return (await Promise.all(shown)).some((place) => place.includes("200x48")) || undefined;
+    },
+    60_000,
+  );
+  // Within the painted pill, and below a notice that the browser may put above the page.
+  const [from, to, y] = [1500, 1560, 57];
+  const above = await board.evaluate(() => window.screen.height - innerHeight);
+  await expect
+    .poll(async () => {
+      await screen.act("mousemove", from, y, "mousedown", 1, "mousemove", 1530, y, "mousemove", to, y);
+      await screen.act("mouseup", 1);
+      return hands.ink(1530, y - above);
+    }, slow)
+    .toBeDefined();
+});
