@@ -16,7 +16,7 @@ import { signPage } from "./pages.ts";
 import type { Places } from "./places.ts";
 import { contentLength, type Head, type Reply, rawServer, type Status } from "./rawHttp.ts";
 import { createSession, type RelaySession } from "./relay.ts";
-import { parseSubmission } from "./submission.ts";
+import { parseSubmission, readSubmission } from "./submission.ts";
 import { withTimeLimit } from "./waits.ts";
 
 interface SignListener {
@@ -39,14 +39,6 @@ const reply = (status: Status, body: string, type = plainType): Reply => ({
 
 function pathOf(target: string): string {
   return URL.parse(target, "http://pad")?.pathname.toLowerCase() ?? "";
-}
-
-function submissionIn(body: Buffer): SignInk | null {
-  try {
-    return parseSubmission(JSON.parse(body.toString()));
-  } catch {
-    return null;
-  }
 }
 
 /** Collects signatures from phones. */
@@ -76,7 +68,7 @@ export function createSignService(places: Places, listener: SignListener) {
       if (length > maxJsonBytes) return reply(413, "bad");
       const body = await readBody(length);
       if (!body) return null;
-      const ink = submissionIn(body);
+      const ink = readSubmission(body);
       return ink ? take(ink) : reply(400, "bad");
     }
 

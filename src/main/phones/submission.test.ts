@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseSubmission } from "./submission.ts";
+import { parseSubmission, readSubmission } from "./submission.ts";
 
 const stroke = (length: number) => ({ points: Array.from({ length }, (_, x) => ({ x, y: 0 })) });
 const strokes = (...lengths: number[]) => ({ clientId: " phone_one ", strokes: lengths.map(stroke) });
@@ -25,4 +25,12 @@ test.each<[string, unknown, number[] | undefined]>([
   ["a list", [strokes(2)], undefined],
 ])("%s", (_name, body, kept) => {
   expect(parseSubmission(body)?.strokes.map(({ length }) => length)).toEqual(kept);
+});
+
+test("a signature is read from JSON of a few levels only", () => {
+  const read = (depth: number) =>
+    readSubmission(
+      Buffer.from(`{"clientId":"phone-one","revoke":true,"more":${"[".repeat(depth)}${"]".repeat(depth)}}`),
+    );
+  expect([read(5)?.revoke, read(100_000)]).toEqual([true, null]);
 });
