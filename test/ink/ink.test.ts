@@ -235,3 +235,35 @@ describe("full pages, highlighters and the groove", () => {
     expect(edge[0]).toEqual([0x10, 0x20, 0x40]);
   });
 });
+
+test.each([1.75, 2])(
+  "with %d pixels for each dip, the screen shows just what the layers hold",
+  async (deviceScaleFactor) => {
+    const source = await openSourcePage({ width: 900, height: 500, deviceScaleFactor });
+    try {
+      const { page } = source;
+      await newBoard(source);
+      await page.evaluate(() => {
+        const { board } = window;
+        // Layers under a toolbar may begin within a pixel.
+        Object.assign(document.body.style, { position: "fixed", inset: "46px 0 0", contain: "strict" });
+        board.repaint();
+        const wave = (t: number): [number, number] => [10 + 880 * t, 220 + 200 * Math.sin(t * 30)];
+        board.commit(board.write(wave, { samples: 200 }));
+        board.commit(board.write(wave, { kind: "highlighter", color: "#ffe040", size: 20 }));
+        board.erase((t) => [900 * t, 300], 25);
+      });
+      const shown = await page.screenshot();
+      await page.evaluate(() => {
+        for (const tiles of document.querySelectorAll<HTMLElement>(".still-layer")) tiles.hidden = true;
+      });
+      expect((await difference(page, shown, await page.screenshot())).count).toBeGreaterThan(1000);
+      await page.evaluate(() => {
+        for (const id of ["hl", "dry"]) document.getElementById(id)!.classList.remove("asleep");
+      });
+      expect(await difference(page, shown, await page.screenshot())).toEqual({ count: 0, worst: 0 });
+    } finally {
+      await source.close();
+    }
+  },
+);

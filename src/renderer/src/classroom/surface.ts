@@ -3,6 +3,7 @@ import type { BoardDocument } from "../document/document.ts";
 import { type BoardHistory, createHistory } from "../document/history.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { createPageTexts, type PageTextEditor } from "../document/textEditor.ts";
+import { clipToZoom } from "../document/zoom.ts";
 import { createEraserTool } from "../ink/eraserTool.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
 import { createPenTool } from "../ink/penTool.ts";
@@ -49,7 +50,11 @@ export interface Surface {
   resize(): void;
 }
 
-const layer = (id: string) => document.querySelector<HTMLCanvasElement>(`canvas#${id}`)!;
+function layer(id: string): HTMLCanvasElement {
+  const canvas = document.querySelector<HTMLCanvasElement>(`canvas#${id}`)!;
+  clipToZoom(canvas);
+  return canvas;
+}
 
 export function createSurface({ settings, tool, takers, onPress, beforePaint }: SurfaceHost): Surface {
   const doc = createDocument();

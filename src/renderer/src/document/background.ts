@@ -1,5 +1,6 @@
 import type { GridKind } from "../../../shared/config.ts";
 import { type BoardTone, boardTone } from "./color.ts";
+import { createStillLayer } from "./stillLayer.ts";
 import { applyBoardTransform, boardBox, clearBoard, type Surface, sizeBitmap } from "./zoom.ts";
 
 const cell = 40;
@@ -140,6 +141,7 @@ export function paintSwatch(
 /** The bottom layer: the board's colour with its grid, which a board zoom magnifies with the ink. */
 export function createBackground(layer: HTMLCanvasElement): BoardBackground {
   const context = layer.getContext("2d")!;
+  const still = createStillLayer(layer);
   return {
     resize() {
       const { width, height } = boardBox(layer);
@@ -153,6 +155,9 @@ export function createBackground(layer: HTMLCanvasElement): BoardBackground {
       const { width, height } = boardBox(layer);
       clearBoard(context, layer);
       paintGround(context, width, height, grid, tone);
+      still.clear();
+      // The colour alone is the page's own.
+      if (grid !== "none") still.update({ x: 0, y: 0, w: width, h: height });
     },
   };
 }

@@ -1,9 +1,10 @@
 import { text, writingDirection } from "../language.ts";
-import type { BoardDocument, BoardPage, PageText } from "./document.ts";
+import type { BoardDocument, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
 import { currentPage, replaceRecords } from "./pages.ts";
-import { boxCorners, isVisibleBox } from "./rotatedBox.ts";
+import { boxCorners, pointBounds } from "./rotatedBox.ts";
+import { createStillLayer } from "./stillLayer.ts";
 import "./textEditor.css";
 import {
   defaultFont,
@@ -23,7 +24,6 @@ import {
   boardZoomScale,
   clearBoard,
   laidOutRect,
-  restCanvas,
   screenToBoard,
   sizeBitmap,
 } from "./zoom.ts";
@@ -73,8 +73,10 @@ interface Edit {
 export function createPageTexts(host: PageTextHost): PageTextEditor {
   const { doc, history, back, front, board } = host;
   const field = createField();
-  const backSurface = back.getContext("2d")!;
-  const frontSurface = front.getContext("2d")!;
+  const layers = [
+    { canvas: back, still: createStillLayer(back), above: false },
+    { canvas: front, still: createStillLayer(front), above: true },
+  ];
   let edit: Edit | undefined;
 
   function focus(): void {
@@ -166,17 +168,17 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
 
   function paint(): void {
     const page = currentPage(doc);
-    const skipId = edit?.item.id;
-    for (const [canvas, surface, above] of [
-      [back, backSurface, false],
-      [front, frontSurface, true],
-    ] as const) {
-      const { width, height } = boardBox(canvas);
+    const { width, height } = boardBox(board);
+    for (const { canvas, still, above } of layers) {
+      const surface = canvas.getContext("2d")!;
+      const images = page.images.filter((item) => item.aboveInk === above);
+      const texts = page.texts.filter((item) => item.aboveInk === above && item.id !== edit?.item.id);
       sizeBitmap(canvas, width, height);
       clearBoard(surface, canvas);
-      drawPageImages(surface, page.images.filter(onLayer(above)));
-      drawPageTexts(surface, page.texts.filter(onLayer(above)), skipId);
-      restCanvas(canvas, layerBusy(page, above, skipId));
+      still.clear();
+      drawPageImages(surface, images);
+      drawPageTexts(surface, texts);
+      for (const item of [...images, ...texts]) still.update(pointBounds(boxCorners(item))!);
     }
     if (edit) placeField(edit);
   }
@@ -293,16 +295,4 @@ function newTextSize(boardWidth: number, boardHeight: number): { width: number; 
     width: Math.max(insertMinWidth, Math.min(most, Math.max(least, viewWidth * 0.35))),
     height: Math.min(96, Math.max(48, viewHeight * 0.35)),
   };
-}
-
-const onLayer =
-  (above: boolean) =>
-  (item: { aboveInk: boolean }): boolean =>
-    item.aboveInk === above;
-
-function layerBusy({ images, texts }: BoardPage, above: boolean, skipId: string | undefined): boolean {
-  return (
-    images.some(onLayer(above)) ||
-    texts.some((item) => onLayer(above)(item) && isVisibleBox(item) && item.id !== skipId)
-  );
 }

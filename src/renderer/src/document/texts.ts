@@ -167,9 +167,9 @@ export function sameText(a: PageText, b: PageText): boolean {
   );
 }
 
-/** Draws the texts from the lowest to the highest, but for the one that is being edited. */
-export function drawPageTexts(surface: Surface, items: readonly PageText[], skipId?: string): void {
-  const shown = items.filter((item) => isVisibleBox(item) && item.id !== skipId);
+/** Draws the texts from the lowest to the highest. */
+export function drawPageTexts(surface: Surface, items: readonly PageText[]): void {
+  const shown = items.filter(isVisibleBox);
   for (const item of shown.sort((a, b) => a.zIndex - b.zIndex)) drawItem(surface, item);
 }
 

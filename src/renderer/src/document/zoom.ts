@@ -1,3 +1,4 @@
+import type { Bounds } from "../../../shared/size.ts";
 import type { Point } from "./document.ts";
 
 /** A rectangle of the board magnified onto the window: window = o + scale × (board − r). */
@@ -24,6 +25,15 @@ const followers: (() => void)[] = [];
 export function setBoardZoom(zoom: BoardZoom | undefined): void {
   current = zoom;
   for (const follow of followers) follow();
+}
+
+/** Cuts a layer off, for good, where the magnified part of the board ends. */
+export function clipToZoom(layer: HTMLElement): void {
+  function follow(): void {
+    layer.style.clipPath = current ? `inset(${current.oy}px ${current.ox}px)` : "";
+  }
+  followers.push(follow);
+  follow();
 }
 
 /** Lays an element over the board for good: what it holds is placed in dip of the board, and zoomed with it. */
@@ -122,6 +132,19 @@ export function boardTransform(): { scale: number; x: number; y: number } {
     scale: ratio * scale,
     x: Math.round(ratio * (ox - scale * rx)),
     y: Math.round(ratio * (oy - scale * ry)),
+  };
+}
+
+/** The whole device pixels of the window that a box of the board touches. */
+export function pixelsUnder(box: Bounds): Bounds {
+  const { scale, x, y } = boardTransform();
+  const left = Math.floor(x + box.x * scale);
+  const top = Math.floor(y + box.y * scale);
+  return {
+    x: left,
+    y: top,
+    w: Math.ceil(x + (box.x + box.w) * scale) - left,
+    h: Math.ceil(y + (box.y + box.h) * scale) - top,
   };
 }
 

@@ -1,6 +1,5 @@
 import type { Stroke } from "../document/document.ts";
 import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
-import { boardTransform } from "../document/zoom.ts";
 import { inkWidth } from "./width.ts";
 
 /** The ink may swing out between its points, and its edges are soft, in dip. */
@@ -33,17 +32,4 @@ export function around(all: readonly Bounds[]): Bounds {
 
 export function overlap(a: Bounds, b: Bounds): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
-}
-
-/** The whole device pixels of the window that a box of the board touches. */
-export function pixelsUnder(box: Bounds): Bounds {
-  const { scale, x, y } = boardTransform();
-  const left = Math.floor(x + box.x * scale);
-  const top = Math.floor(y + box.y * scale);
-  return {
-    x: left,
-    y: top,
-    w: Math.ceil(x + (box.x + box.w) * scale) - left,
-    h: Math.ceil(y + (box.y + box.h) * scale) - top,
-  };
 }

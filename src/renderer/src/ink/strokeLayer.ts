@@ -1,6 +1,13 @@
 import type { Stroke } from "../document/document.ts";
-import { applyBoardTransform, boardTransform, clearBoard, type Surface } from "../document/zoom.ts";
-import { around, inkBox, overlap, pixelsUnder } from "./inkBox.ts";
+import { createStillLayer } from "../document/stillLayer.ts";
+import {
+  applyBoardTransform,
+  boardTransform,
+  clearBoard,
+  pixelsUnder,
+  type Surface,
+} from "../document/zoom.ts";
+import { around, inkBox, overlap } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 interface Backdrop {
@@ -54,6 +61,7 @@ export function createStrokeLayer(
 ): StrokeLayer {
   const surface = canvas.getContext("2d")!;
   const scratchSurface = scratch.getContext("2d")!;
+  const still = createStillLayer(canvas);
   let shown: Shown | undefined;
   /** How many of its strokes are painted. */
   let painted = 0;
@@ -67,7 +75,11 @@ export function createStrokeLayer(
   function paintRest(until = Number.POSITIVE_INFINITY): void {
     cancelAnimationFrame(frame);
     const strokes = shown?.strokes ?? [];
-    while (painted < strokes.length && performance.now() < until) paint(surface, strokes[painted++]!);
+    while (painted < strokes.length && performance.now() < until) {
+      const stroke = strokes[painted++]!;
+      paint(surface, stroke);
+      still.update(inkBox(stroke));
+    }
     if (painted < strokes.length) frame = requestAnimationFrame(paintSome);
   }
 
@@ -79,7 +91,11 @@ export function createStrokeLayer(
     shown = next;
     painted = 0;
     clearBoard(surface, canvas);
-    paintOn(surface, [], next.backdrop);
+    still.clear();
+    const { backdrop } = next;
+    if (!backdrop) return;
+    paintOn(surface, [], backdrop);
+    still.update({ x: 0, y: 0, w: backdrop.width, h: backdrop.height });
   }
 
   /**
@@ -99,6 +115,7 @@ export function createStrokeLayer(
       const { x, y, w, h } = pixelsUnder(place);
       surface.clearRect(x, y, w, h);
       surface.drawImage(scratch, x, y, w, h, x, y, w, h);
+      still.update(place);
     }
     applyBoardTransform(surface);
   }
@@ -149,6 +166,7 @@ export function createStrokeLayer(
 
     forget() {
       shown = undefined;
+      still.clear();
     },
   };
 }

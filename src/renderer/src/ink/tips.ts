@@ -1,7 +1,7 @@
 import type { Stroke, StrokePoint } from "../document/document.ts";
 import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
-import { boardPixelRatio, boardTransform, boardZoom, restCanvas } from "../document/zoom.ts";
-import { grow, inkMargin, overlap, pixelsUnder } from "./inkBox.ts";
+import { boardPixelRatio, boardTransform, boardZoom, pixelsUnder, restCanvas } from "../document/zoom.ts";
+import { grow, inkMargin, overlap } from "./inkBox.ts";
 import { type Nib, nibAt, type OutlinePath, traceOutline } from "./outline.ts";
 import "./tips.css";
 import { paintedInkWidth } from "./width.ts";

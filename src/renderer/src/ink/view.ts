@@ -56,9 +56,30 @@ export function createView(
   /** Several hands may highlight at once. */
   const liveHighlighters = new Set<Stroke>();
 
+  let eraserShows = false;
+
+  /** The input layer is always in view, so it has a bitmap only while an eraser shows there. */
+  function openWet(): void {
+    const { width, height } = boardBox(wet);
+    sizeBitmap(wet, width, height);
+    applyBoardTransform(wetSurface);
+    eraserShows = true;
+  }
+
+  function clearEraser(): void {
+    if (!eraserShows) return;
+    eraserShows = false;
+    clearBoard(wetSurface, wet);
+    // An eraser that moves is painted anew at once.
+    queueMicrotask(() => {
+      if (!eraserShows) wet.width = wet.height = 1;
+    });
+  }
+
   function clearLive(): void {
     tails.clear();
     tips.clear();
+    if (liveHighlighters.size === 0) return;
     liveHighlighters.clear();
     clearBoard(liveSurface, hlLive);
     restCanvas(hlLive, false);
@@ -66,25 +87,22 @@ export function createView(
 
   function showPage(page: BoardPage, how: "show" | "turnTo"): void {
     keepPagePictures(page);
-    const view = boardBox(hl);
+    const view = boardBox(wet);
     const marks = page.strokes.filter(({ kind }) => kind === "highlighter");
     const picture = pageBackground(page);
     const width = page.width >= 1 ? page.width : view.width;
     const height = page.height >= 1 ? page.height : view.height;
     highlighters[how](marks, picture && { picture, width, height });
     pens[how](page.strokes.filter(({ kind }) => kind !== "highlighter"));
-    restCanvas(hl, marks.length > 0 || !!page.backgroundImage);
   }
 
   return {
     resize() {
-      for (const layer of [hl, hlLive, dry, wet]) {
-        const { width, height } = boardBox(layer);
-        sizeBitmap(layer, width, height);
-      }
+      const { width, height } = boardBox(wet);
+      for (const layer of [hl, hlLive, dry]) sizeBitmap(layer, width, height);
       highlighters.forget();
       pens.forget();
-      clearBoard(wetSurface, wet);
+      clearEraser();
       clearLive();
     },
 
@@ -93,13 +111,10 @@ export function createView(
 
     drawCommitted: pens.add,
 
-    commitHighlighter(stroke) {
-      highlighters.add(stroke);
-      restCanvas(hl, true);
-    },
+    commitHighlighter: highlighters.add,
 
     clearWet() {
-      clearBoard(wetSurface, wet);
+      clearEraser();
       clearLive();
     },
 
@@ -122,12 +137,10 @@ export function createView(
       tails.clear();
     },
 
-    clearInk() {
-      clearBoard(wetSurface, wet);
-    },
+    clearInk: clearEraser,
 
     showEraser(x, y, radius) {
-      applyBoardTransform(wetSurface);
+      openWet();
       wetSurface.fillStyle = "#eeeeee";
       wetSurface.beginPath();
       wetSurface.arc(x, y, Math.max(1, radius), 0, 2 * Math.PI);
@@ -135,8 +148,8 @@ export function createView(
     },
 
     showHidEraser(preview) {
+      openWet();
       wetSurface.save();
-      applyBoardTransform(wetSurface);
       wetSurface.translate(preview.x, preview.y);
       wetSurface.beginPath();
       if (preview.kind === "rect") {

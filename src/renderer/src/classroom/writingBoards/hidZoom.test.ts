@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BoardCard } from "../../../../shared/boards.ts";
-import { boardZoom, setBoardZoom } from "../../document/zoom.ts";
+import { boardZoom, clipToZoom, setBoardZoom } from "../../document/zoom.ts";
 import { createHidZoom } from "./hidZoom.ts";
 
-const layer = { style: { clipPath: "" } };
+const layer = { style: { clipPath: "" } } as HTMLElement;
+clipToZoom(layer);
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("requestAnimationFrame", (paint: () => void) => setTimeout(paint, 16));
   vi.stubGlobal("cancelAnimationFrame", clearTimeout);
-  vi.stubGlobal("document", { getElementById: () => layer });
 });
 afterEach(() => {
   vi.unstubAllGlobals();

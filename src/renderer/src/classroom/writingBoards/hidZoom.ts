@@ -25,8 +25,6 @@ interface HidZoom {
   apply(): void;
 }
 
-const layers = ["bg", "hl", "hl-live", "texts", "dry", "wet", "texts-front", "laser", "select"];
-
 export function createHidZoom(host: HidZoomHost): HidZoom {
   const { roster, canvas, changed, repaint } = host;
   const place = createBoardPlace(host);
@@ -45,19 +43,13 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
     const board = current === undefined ? undefined : slotOf(current);
     const rect = board && place.rect(board);
     const { clientWidth: width, clientHeight: height } = canvas;
-    let clip = "";
     if (rect) {
       const scale = Math.min(width / rect.w, height / rect.h);
       const ox = (width - rect.w * scale) / 2;
       const oy = (height - rect.h * scale) / 2;
       setBoardZoom({ scale, ox, oy, rx: rect.x, ry: rect.y, rw: rect.w, rh: rect.h });
-      clip = `inset(${oy}px ${ox}px)`;
     } else {
       setBoardZoom(undefined);
-    }
-    for (const id of layers) {
-      const layer = document.getElementById(id);
-      if (layer) layer.style.clipPath = clip;
     }
     changed();
     repaint();
