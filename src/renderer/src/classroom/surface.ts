@@ -1,6 +1,7 @@
 import { createBackground } from "../document/background.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { type BoardHistory, createHistory } from "../document/history.ts";
+import { expectTurns } from "../document/images.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { createPageTexts, type PageTextEditor } from "../document/textEditor.ts";
 import { clipToZoom } from "../document/zoom.ts";
@@ -113,6 +114,7 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
   function paint() {
     beforePaint();
     view.turnTo(selection.still(currentPage(doc)));
+    expectTurns(doc);
     texts.paint();
     input.redraw();
   }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createImageCache, type Picture } from "./imageCache.ts";
 
 const bigBytes = 1000 * 1000 * 4;
@@ -91,4 +91,35 @@ test("pictures of a closed board are forgotten after a while", async () => {
   wait(11 * 60_000);
   await cache.load(["b"]);
   expect(closed).toEqual(["a", "small a"]);
+});
+
+test("pictures that may be asked for next are decoded ahead, of all others a small copy, and nobody is told", async () => {
+  const { cache, decoded, wait } = setUp();
+  let told = 0;
+  cache.subscribe(() => told++);
+  wait(1);
+  const release = cache.hold(["c"]);
+  cache.get("c", bigSide);
+  cache.expect(["d"], [..."abcdefgh"]);
+  await vi.waitFor(() => expect(decoded).toHaveLength(8));
+  expect(decoded.slice(0, 2)).toEqual(["c", "d"]);
+  expect(told).toBe(1);
+  const sides = () => [..."abcdefgh"].map((data) => cache.get(data, bigSide)?.width);
+  await vi.waitFor(() => expect(sides()).toEqual([100, 100, 1000, 1000, 100, 100, 100, 100]));
+  // Small copies of what the lesson still has outlast any pause.
+  wait(60 * 60_000);
+  release();
+  await cache.load(["x"]);
+  expect(sides()[7]).toBe(100);
+  expect(decoded).toHaveLength(9);
+});
+
+test("a picture that a page took over and shows is not replaced by the decoding for its small copy", async () => {
+  const { cache, decoded, closed } = setUp();
+  const shown: Picture = { width: bigSide, height: bigSide, close: () => closed.push("shown") };
+  cache.remember("a", shown);
+  cache.expect([], ["a"]);
+  await vi.waitFor(() => expect(cache.get("a", 80)?.width).toBe(100));
+  expect([decoded, closed]).toEqual([["a"], ["a"]]);
+  expect(cache.get("a", bigSide)).toBe(shown);
 });

@@ -30,6 +30,11 @@ interface ImageCache<Decoded extends Picture> {
   remember(data: string, picture: Decoded): void;
   /** Ends when the pictures are decoded as far as they can be. */
   load(data: readonly string[]): Promise<void>;
+  /**
+   * Names the pictures that may be asked for next, and all there are. When nothing else is to be decoded, the next
+   * ones are, and small copies are made of the others.
+   */
+  expect(next: readonly string[], all: readonly string[]): void;
   /** Keeps the pictures until the returned function is called, and decodes them before others. */
   hold(data: readonly string[]): () => void;
   /** Calls the listener after each decoding until the returned function is called. */
@@ -41,6 +46,8 @@ interface Entry<Decoded> {
   small?: Decoded | undefined;
   failed?: boolean;
   decoding?: Promise<void> | undefined;
+  /** Somebody has asked for it and is told when it is there. */
+  asked?: boolean;
   usedAt: number;
 }
 
@@ -55,6 +62,8 @@ export function createImageCache<Decoded extends Picture>(
   const holds = new Set<readonly string[]>();
   const waiting = new Map<string, () => void>();
   const listeners = new Set<() => void>();
+  let expected = new Set<string>();
+  let ahead: { data: string; size: "full" | "small" }[] = [];
   let decoders = 0;
 
   function isHeld(data: string): boolean {
@@ -81,7 +90,7 @@ export function createImageCache<Decoded extends Picture>(
         full.close();
         entry.full = undefined;
       }
-      if (host.now() - usedAt > forgetAfterMs) {
+      if (host.now() - usedAt > forgetAfterMs && !expected.has(data)) {
         entry.full?.close();
         small?.close();
         entries.delete(data);
@@ -89,14 +98,20 @@ export function createImageCache<Decoded extends Picture>(
     }
   }
 
+  /** What the entry has already stays, since a page may be showing it. */
+  function keep(entry: Entry<Decoded>, { full, small }: Sizes<Decoded>): void {
+    if (entry.full) full.close();
+    else entry.full = full;
+    if (small === full) entry.small = entry.full;
+    else if (entry.small) small.close();
+    else entry.small = small;
+  }
+
   async function decode(data: string, entry: Entry<Decoded>): Promise<void> {
     decoders++;
     try {
-      const { full, small } = await host.decode(data);
-      entry.full?.close();
-      entry.small?.close();
-      entry.full = full;
-      entry.small = small;
+      keep(entry, await host.decode(data));
+      entry.decoding = undefined;
       tidy();
     } catch {
       entry.failed = true;
@@ -105,6 +120,8 @@ export function createImageCache<Decoded extends Picture>(
       entry.decoding = undefined;
       startDecoders();
     }
+    if (!entry.asked) return;
+    entry.asked = false;
     if (entry.full) for (const listener of listeners) listener();
   }
 
@@ -115,10 +132,20 @@ export function createImageCache<Decoded extends Picture>(
       waiting.delete(next);
       start();
     }
+    if (decoders === 0) decodeAhead();
+  }
+
+  function decodeAhead(): void {
+    for (let next = ahead.shift(); next; next = ahead.shift()) {
+      // What nobody has painted yet is the first to be released.
+      const entry = entries.get(next.data) ?? { usedAt: 0 };
+      entries.set(next.data, entry);
+      if (!entry[next.size] && request(next.data, entry)) return;
+    }
   }
 
   function request(data: string, entry: Entry<Decoded>): Promise<void> | undefined {
-    if (entry.full || entry.failed) return undefined;
+    if ((entry.full && entry.small) || entry.failed) return undefined;
     entry.decoding ??= new Promise((resolve) => {
       waiting.set(data, () => resolve(decode(data, entry)));
       // After the paint that asks for it, when it is known which pictures are held.
@@ -127,13 +154,18 @@ export function createImageCache<Decoded extends Picture>(
     return entry.decoding;
   }
 
+  function ask(data: string, entry: Entry<Decoded>): Promise<void> | undefined {
+    entry.asked = true;
+    return request(data, entry);
+  }
+
   return {
     get(data, side) {
       const entry = use(data);
       const { full, small } = entry;
       if (small && side <= Math.max(small.width, small.height)) return small;
       // Pictures that nobody holds may have been released; painting them again must not drive out others in turn.
-      if (!small || isHeld(data)) request(data, entry);
+      if (!full && (!small || isHeld(data))) ask(data, entry);
       return full ?? small;
     },
 
@@ -145,7 +177,22 @@ export function createImageCache<Decoded extends Picture>(
     },
 
     async load(data) {
-      await Promise.all(data.map((one) => request(one, use(one))));
+      await Promise.all(
+        data.map((one) => {
+          const entry = use(one);
+          return entry.full ? undefined : ask(one, entry);
+        }),
+      );
+    },
+
+    expect(next, all) {
+      for (const data of next) use(data);
+      expected = new Set(all);
+      ahead = [
+        ...next.map((data) => ({ data, size: "full" as const })),
+        ...all.map((data) => ({ data, size: "small" as const })),
+      ];
+      queueMicrotask(startDecoders);
     },
 
     hold(data) {

@@ -1,7 +1,7 @@
 import { clamp } from "../../../shared/clamp.ts";
-import type { BoardPage, PageImage, Point } from "./document.ts";
-import { createImageCache, type Sizes } from "./imageCache.ts";
-import { blobFromBase64, rawBase64 } from "./png.ts";
+import { decodeBeside } from "./decodeBeside.ts";
+import type { BoardDocument, BoardPage, PageImage, Point } from "./document.ts";
+import { createImageCache } from "./imageCache.ts";
 import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
 import type { Surface } from "./zoom.ts";
 
@@ -11,24 +11,8 @@ export const minSide = 24;
 export const minScale = 0.05;
 export const maxScale = 50;
 
-/** Longer side of the small copies, for a page thumbnail on a dense display. */
-const smallSide = 400;
-
-async function decode(data: string): Promise<Sizes<ImageBitmap>> {
-  const file = blobFromBase64(rawBase64(data));
-  const full = await createImageBitmap(file);
-  const scale = smallSide / Math.max(full.width, full.height);
-  if (scale >= 1) return { full, small: full };
-  const small = await createImageBitmap(file, {
-    resizeWidth: Math.max(1, Math.round(full.width * scale)),
-    resizeHeight: Math.max(1, Math.round(full.height * scale)),
-    resizeQuality: "high",
-  });
-  return { full, small };
-}
-
 const cache = createImageCache<ImageBitmap>({
-  decode,
+  decode: decodeBeside,
   maxBytes: 256 * 2 ** 20,
   now: () => performance.now(),
 });
@@ -48,6 +32,13 @@ export function keepPagePictures(page: BoardPage): void {
   const release = cache.hold(picturesOf(page));
   releaseView();
   releaseView = release;
+}
+
+/** Gets the slides ready that a turn from this page may show: the ones beside it, and small copies of all others. */
+export function expectTurns({ pages, pageIndex }: BoardDocument): void {
+  const slides = (some: readonly (BoardPage | undefined)[]) =>
+    some.flatMap((page) => page?.backgroundImage || []);
+  cache.expect(slides([pages[pageIndex + 1], pages[pageIndex - 1]]), slides(pages));
 }
 
 /** Waits for the page's pictures and keeps them while the work runs. */
