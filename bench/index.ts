@@ -4,6 +4,7 @@ import { documentFigures, type Figure } from "./document.ts";
 import { drawTestFigures } from "./drawTest.ts";
 import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
+import { largeBoardFigures } from "./largeBoard.ts";
 import { lessonFigures } from "./lesson.ts";
 import { meetingFigures } from "./meeting.ts";
 import { meetingAiFigures } from "./meetingAi.ts";
@@ -27,6 +28,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   meetingAi: meetingAiFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
+  largeBoard: largeBoardFigures,
   phones: phoneFigures,
   drawTest: drawTestFigures,
   signalChart: signalChartFigures,

@@ -74,8 +74,8 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   const { doc, history, back, front, board } = host;
   const field = createField();
   const layers = [
-    { canvas: back, still: createStillLayer(back), above: false },
-    { canvas: front, still: createStillLayer(front), above: true },
+    { canvas: back, still: createStillLayer(back), above: false, empty: true },
+    { canvas: front, still: createStillLayer(front), above: true, empty: true },
   ];
   let edit: Edit | undefined;
 
@@ -169,11 +169,15 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   function paint(): void {
     const page = currentPage(doc);
     const { width, height } = boardBox(board);
-    for (const { canvas, still, above } of layers) {
+    for (const layer of layers) {
+      const { canvas, still, above } = layer;
       const surface = canvas.getContext("2d")!;
       const images = page.images.filter((item) => item.aboveInk === above);
       const texts = page.texts.filter((item) => item.aboveInk === above && item.id !== edit?.item.id);
       sizeBitmap(canvas, width, height);
+      const wasEmpty = layer.empty;
+      layer.empty = images.length + texts.length === 0;
+      if (layer.empty && wasEmpty) continue;
       clearBoard(surface, canvas);
       still.clear();
       drawPageImages(surface, images);
