@@ -4,7 +4,7 @@ import {
   maxReplyImageBytes,
   smallestReplyImageSide,
 } from "../shared/chatScripts.ts";
-import { all, sourceOf, visible } from "./elements.ts";
+import { all, inputText, sourceOf, visible } from "./elements.ts";
 
 const markup = {
   input:
@@ -18,10 +18,16 @@ const fetchMs = 3000;
 /** A small file may hold a picture that takes gigabytes and many seconds to draw. */
 const mostPixels = 8192 * 8192;
 
-function focusChatInput(): boolean {
-  for (const input of all(document, markup.input).reverse()) {
+function chatInput(): HTMLElement | undefined {
+  return all(document, markup.input).findLast((input) => {
     const { width, height } = input.getBoundingClientRect();
-    if (width <= 40 || height <= 14) continue;
+    return width > 40 && height > 14;
+  });
+}
+
+function focusChatInput(): boolean {
+  const input = chatInput();
+  if (input) {
     input.focus();
     return true;
   }
@@ -29,6 +35,11 @@ function focusChatInput(): boolean {
   return (
     focused instanceof HTMLTextAreaElement || (focused instanceof HTMLElement && focused.isContentEditable)
   );
+}
+
+function holdsDraft(): boolean {
+  const input = chatInput();
+  return input !== undefined && inputText(input) !== "";
 }
 
 function genericGenerating(): boolean {
@@ -105,4 +116,4 @@ async function replyImageData(src: string): Promise<string | null> {
     .finally(() => URL.revokeObjectURL(address));
 }
 
-export const scripts: AnyPageScripts = { focusChatInput, genericGenerating, replyImageData };
+export const scripts: AnyPageScripts = { focusChatInput, holdsDraft, genericGenerating, replyImageData };

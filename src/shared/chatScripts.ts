@@ -143,6 +143,8 @@ export interface PeekScripts {
 
 export interface AnyPageScripts {
   focusChatInput(): boolean;
+  /** Whether words stand in its input. */
+  holdsDraft(): boolean;
   genericGenerating(): boolean;
   /** The picture as a JPEG data address, taken with the page's own rights. */
   replyImageData(src: string): Promise<string | null>;

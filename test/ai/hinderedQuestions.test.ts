@@ -4,17 +4,17 @@ import { barCopy, siteNames, startWithChat } from "./aiProgram.ts";
 
 const png = (width: number) =>
   PNG.sync.write({ width, height: 40, data: Buffer.alloc(width * 160, 255) } as PNG).toString("base64");
+const question = (width: number) => ({
+  pngBase64: png(width),
+  prompt: "Solve",
+  pasteImages: false,
+  imagesOnly: false,
+  copy: barCopy,
+});
 
 test("a question that was given up leaves no picture for the next one, and slow uploads are waited for", async () => {
   const { api, sites, choose } = await startWithChat();
-  const ask = (width: number) =>
-    api.aiAsk({
-      pngBase64: png(width),
-      prompt: "Solve",
-      pasteImages: false,
-      imagesOnly: false,
-      copy: barCopy,
-    });
+  const ask = (width: number) => api.aiAsk(question(width));
   for (const name of siteNames) {
     const site = sites[name];
     await choose(name);
@@ -51,18 +51,39 @@ test("a question that was given up leaves no picture for the next one, and slow 
   }
 }, 360_000);
 
+test("a question that meets a reply under way is left to the teacher, who loses no conversation by it", async () => {
+  const { api, sites, choose, bar } = await startWithChat();
+  const ask = (width: number) => api.aiAsk(question(width));
+  for (const name of ["doubao", "plain"] as const) {
+    const site = sites[name];
+    await choose(name);
+    const writing = site.reply({ text: "One\nTwo", held: true });
+    expect([await ask(50), await ask(60)], name).toEqual([true, false]);
+    expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
+    writing.finish();
+    await site.idle();
+    await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+    await site.message(1);
+    await site.idle();
+    expect(await ask(70)).toBe(true);
+    await site.message(2);
+    const pictures = site.received.map(({ images }) => images.map((image) => PNG.sync.read(image).width));
+    expect([pictures, site.visits.length], name).toEqual([[[50], [60], [70]], 1]);
+    await site.idle();
+  }
+}, 360_000);
+
 test("a page of which a part never arrives is asked and read all the same", async () => {
   const { api, sites, choose, bar } = await startWithChat();
   const { plain } = sites;
   plain.stall();
   await choose("plain");
-  const ask = { pngBase64: png(60), prompt: "Solve", pasteImages: false, imagesOnly: false, copy: barCopy };
   for (const [text, outcome] of [
     ["42", "done"],
     ["", "emptyText"],
   ] as const) {
     plain.reply({ text });
-    expect(await api.aiAsk(ask)).toBe(true);
+    expect(await api.aiAsk(question(60))).toBe(true);
     await plain.idle();
     await (await bar()).locator("#paste").click();
     await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe(outcome);

@@ -2,7 +2,7 @@ import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts"
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
-import { chatAddress, composerInput, doubaoMeetingReplySnapshot } from "./page.ts";
+import { chatAddress, composerInput, doubaoMeetingReplySnapshot, isGenerating } from "./page.ts";
 
 /** Enough to paste ten pictures and to wait until the page has taken them in. */
 const draftLifeMs = 45_000;
@@ -46,7 +46,8 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
   if (draft.images < images || (prompt && (!input || inputText(input) !== normalized(prompt))))
     return "not-ready";
   const button = only(all(document, markup.send).filter(reachable));
-  if (!button || button.matches(markup.disabled)) return images > 0 ? "uploading" : "not-ready";
+  if (!button || button.matches(markup.disabled))
+    return images > 0 && !isGenerating() ? "uploading" : "not-ready";
   draft.listener.abort();
   button.click();
   return "clicked";

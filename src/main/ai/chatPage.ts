@@ -94,8 +94,12 @@ export function createChatPage() {
     return arrive(target, underWay ? settle(target) : contents.loadURL(target).then(alive, onFailure));
   }
 
-  /** By loading the page again: sites have nothing else in common that takes a pasted picture away. */
+  /**
+   * By loading the page again: sites have nothing else in common that takes a pasted picture away. Some lose the
+   * conversation with it, so not after a question that the person has sent by hand.
+   */
   async function dropLeftovers(): Promise<boolean> {
+    leftovers &&= await confirms(pageScript("holdsDraft"));
     if (!alive() || !leftovers) return alive();
     const address = url();
     contents.reload();

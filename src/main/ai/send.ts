@@ -136,7 +136,7 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
   };
 }
 
-/** Without an input that we know of, the prompt goes wherever the focus is; but not to a page that hangs. */
+/** Without an input that we know of, the prompt goes wherever the focus is; but not to a page that hangs or writes. */
 function genericComposer({ page, here, warn }: Paste): Composer {
   return {
     async focus() {
@@ -147,9 +147,9 @@ function genericComposer({ page, here, warn }: Paste): Composer {
 
     async send() {
       if (!(await hold(enterDelayMs, here))) return false;
-      const answers = await page.answers();
+      const generating = await page.run(pageScript("genericGenerating")).catch(() => true);
       if (!here()) return false;
-      if (!answers) {
+      if (generating) {
         warn("send-not-ready");
         return false;
       }
