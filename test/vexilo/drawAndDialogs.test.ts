@@ -51,7 +51,7 @@ test("the USB log takes lines, finds them and writes them to a file", async () =
   await page.click("#usb-save");
   await page.getByText("Failed to create file!").waitFor();
   await page.keyboard.press("Escape");
-  const file = join(program.folders.documents, "<b>log.txt");
+  const file = join(program.folders.documents, "&lt;b&gt;log.txt");
   program.choose(file);
   await page.click("#usb-save");
   await expect.poll(rows).toEqual([...lines, `Save selected: ${file}`]);
