@@ -175,3 +175,33 @@ test("photographs are kept as JPEGs, drawings and pictures with transparent plac
   });
   expect(kept).toEqual(["image/jpeg", "JPEG", "PNG", "PNG"]);
 });
+
+test("coloured lines on and beside a photograph stay sharp in its JPEG", async () => {
+  const { type, faded } = await source.page.evaluate(async () => {
+    const { compressCanvas } = await load<typeof import("../../src/renderer/src/document/compressCanvas.ts")>(
+      "/src/document/compressCanvas.ts",
+    );
+    const canvas = new OffscreenCanvas(400, 300);
+    const surface = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
+    const grain = surface.createImageData(400, 300);
+    crypto.getRandomValues(new Uint8Array(grain.data.buffer, 0, 65_536));
+    for (let at = 0; at < grain.data.length; at++) {
+      grain.data[at] = at % 4 === 3 ? 255 : 150 + (grain.data[at % 65_536]! % 32);
+    }
+    surface.putImageData(grain, 0, 0);
+    surface.fillStyle = "white";
+    surface.fillRect(200, 0, 200, 300);
+    for (const [index, color] of ["#d00000", "#0040ff", "#d000d0"].entries()) {
+      surface.fillStyle = color;
+      surface.fillRect(20, 21 + 50 * index, 360, 1);
+      surface.fillRect(231 + 50 * index, 180, 1, 100);
+    }
+
+    const file = await compressCanvas(canvas, "opaque");
+    const drawn = surface.getImageData(0, 0, 400, 300).data;
+    surface.drawImage(await createImageBitmap(file), 0, 0);
+    const kept = surface.getImageData(0, 0, 400, 300).data;
+    return { type: file.type, faded: kept.filter((value, at) => Math.abs(value - drawn[at]!) > 40).length };
+  });
+  expect([type, faded]).toEqual(["image/jpeg", 0]);
+});

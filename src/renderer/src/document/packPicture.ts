@@ -2,6 +2,50 @@
 const mostOfPng = 0.5;
 /** On a board nobody can tell it from the photograph, and it takes a tenth of the PNG or less. */
 const photograph = { type: "image/jpeg", quality: 0.92 };
+/** Only at full quality a JPEG keeps colours as sharp as shapes. */
+const sharpColors = { type: "image/jpeg", quality: 1 };
+
+/** The side in pixels of the squares that a JPEG packs by themselves. */
+const square = 16;
+/** How far the colours of neighbours lie apart at the edge of a letter, and how many such edges are no camera's noise. */
+const [edge, leastEdges] = [100, 6];
+
+/** The left and top of every square with coloured letters or lines, which would fade in an ordinary JPEG. */
+function* coloredLines({ data, width, height }: ImageData): Generator<[left: number, top: number]> {
+  const next = 4 * (width + 1);
+  for (let top = 0; top < height; top += square) {
+    for (let left = 0; left < width; left += square) {
+      let edges = 0;
+      // With its neighbour across, every second row tells of upright and of level lines.
+      for (let y = top; y < Math.min(top + square, height - 1); y += 2) {
+        const end = 4 * (y * width + Math.min(left + square, width - 1));
+        for (let at = 4 * (y * width + left); at < end; at += 4) {
+          const green = data[at + 1]! - data[at + next + 1]!;
+          const red = data[at]! - data[at + next]! - green;
+          const blue = data[at + 2]! - data[at + next + 2]! - green;
+          if (red > edge || red < -edge || blue > edge || blue < -edge) edges++;
+        }
+      }
+      if (edges >= leastEdges) yield [left, top];
+    }
+  }
+}
+
+/** A JPEG in which coloured letters and lines stay sharp. */
+async function packPhotograph(canvas: OffscreenCanvas): Promise<Blob> {
+  const { width, height } = canvas;
+  const copy = new OffscreenCanvas(width, height);
+  const surface = copy.getContext("2d", { alpha: false, willReadFrequently: true })!;
+  surface.drawImage(canvas, 0, 0);
+  const own = surface.getImageData(0, 0, width, height);
+  const squares = [...coloredLines(own)];
+  const jpeg = await canvas.convertToBlob(photograph);
+  if (squares.length === 0) return jpeg;
+  // What has been a JPEG once takes less than half the room at full quality.
+  surface.drawImage(await createImageBitmap(jpeg), 0, 0);
+  for (const [left, top] of squares) surface.putImageData(own, 0, 0, left, top, square, square);
+  return copy.convertToBlob(sharpColors);
+}
 
 /**
  * The picture in the format that suits it: a PNG keeps letters and lines sharp, but a lesson of photographs would grow
@@ -10,6 +54,6 @@ const photograph = { type: "image/jpeg", quality: 0.92 };
 export async function packPicture(canvas: OffscreenCanvas, isOpaque: () => boolean): Promise<Blob> {
   const png = await canvas.convertToBlob();
   if (png.size <= mostOfPng * canvas.width * canvas.height || !isOpaque()) return png;
-  const jpeg = await canvas.convertToBlob(photograph);
+  const jpeg = await packPhotograph(canvas);
   return jpeg.size < png.size ? jpeg : png;
 }
