@@ -36,14 +36,17 @@ it.each([31, 32, 33, 1000, 100_000])(
       pages,
     );
     const session = JSON.stringify({ currentIndex: 2, json });
-    expect(await readSession(inStretches(session, length), canvas)).toEqual({ pageIndex: 2, pages });
+    const rewritten = JSON.stringify({ json, currentIndex: 2.5 }, null, 2);
+    for (const text of [session, rewritten]) {
+      expect(await readSession(inStretches(text, length), canvas)).toEqual({ pageIndex: 2, pages });
+    }
   },
 );
 
 it("refuses a session that is broken or cut off anywhere", async () => {
   const session = JSON.stringify({ currentIndex: 2, json });
   const cut = [0, 10, 40, 500, session.length - 2, session.length - 1].map((end) => session.slice(0, end));
-  for (const broken of ["[]", '{"currentIndex":0,"json":"{"}', ...cut]) {
+  for (const broken of ["[]", "{}", '{"currentIndex":0,"json":"{"}', ...cut]) {
     await expect(readSession(inStretches(broken, 100), canvas)).rejects.toThrow(SyntaxError);
   }
 });
