@@ -1,9 +1,9 @@
+import { encodeJpeg } from "./jpeg.ts";
+
 /** More bytes to a pixel than a PNG takes for text and drawings; photographs take up to three. */
 const mostOfPng = 0.5;
 /** On a board nobody can tell it from the photograph, and it takes a tenth of the PNG or less. */
 const photograph = { type: "image/jpeg", quality: 0.92 };
-/** Only at full quality a JPEG keeps colours as sharp as shapes. */
-const sharpColors = { type: "image/jpeg", quality: 1 };
 
 /** The side in pixels of the squares that a JPEG packs by themselves. */
 const square = 16;
@@ -34,17 +34,21 @@ function* coloredLines({ data, width, height }: ImageData): Generator<[left: num
 /** A JPEG in which coloured letters and lines stay sharp. */
 async function packPhotograph(canvas: OffscreenCanvas): Promise<Blob> {
   const { width, height } = canvas;
-  const copy = new OffscreenCanvas(width, height);
-  const surface = copy.getContext("2d", { alpha: false, willReadFrequently: true })!;
+  const surface = new OffscreenCanvas(width, height).getContext("2d", {
+    alpha: false,
+    willReadFrequently: true,
+  })!;
   surface.drawImage(canvas, 0, 0);
   const own = surface.getImageData(0, 0, width, height);
   const squares = [...coloredLines(own)];
   const jpeg = await canvas.convertToBlob(photograph);
   if (squares.length === 0) return jpeg;
-  // What has been a JPEG once takes less than half the room at full quality.
-  surface.drawImage(await createImageBitmap(jpeg), 0, 0);
+  // What has been such a JPEG takes hardly more room in one with sharp colours.
+  const packed = await createImageBitmap(jpeg);
+  surface.drawImage(packed, 0, 0);
+  packed.close();
   for (const [left, top] of squares) surface.putImageData(own, 0, 0, left, top, square, square);
-  return copy.convertToBlob(sharpColors);
+  return encodeJpeg(surface.getImageData(0, 0, width, height));
 }
 
 /**
