@@ -62,7 +62,8 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
   const history = createHistory();
   const canvas = layer("wet");
   const view = createView(layer("hl"), layer("hl-live"), layer("dry"), canvas);
-  const background = createBackground(layer("bg"));
+  const ground = layer("bg");
+  const background = createBackground(ground);
   const laser = createLaserLayer(layer("laser"));
   const pen = createPenTool();
   const ink = createLiveInk({ pen, doc, history, view });
@@ -105,6 +106,9 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
   function paintBackground() {
     background.paint(settings.boardColor, settings.boardGrid);
   }
+
+  // Whenever the graphics card was reset.
+  ground.addEventListener("contextrestored", paintBackground);
 
   function paintStill() {
     view.paintDry(selection.still(currentPage(doc)));

@@ -187,6 +187,9 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     if (edit) placeField(edit);
   }
 
+  // Whenever the graphics card was reset.
+  for (const { canvas } of layers) canvas.addEventListener("contextrestored", paint);
+
   field.addEventListener("blur", () => {
     if (!edit) return;
     if (promptShows() || performance.now() - edit.since >= openingMs) {
