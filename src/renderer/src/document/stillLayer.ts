@@ -32,6 +32,8 @@ export function createStillLayer(canvas: HTMLCanvasElement): StillLayer {
   const shown = document.createElement("div");
   const tiles = new Map<string, Tile>();
   const changed = new Set<Tile>();
+  /** That of the canvas, which may have changed on the screen since. */
+  let ratio = boardPixelRatio();
 
   shown.className = "still-layer";
   clipToZoom(shown);
@@ -57,7 +59,6 @@ export function createStillLayer(canvas: HTMLCanvasElement): StillLayer {
     // A new one each time: its bitmap is given away, and an old one may have been lost with the graphics card.
     const copy = new OffscreenCanvas(tileWidth, tileHeight);
     const surface = copy.getContext("2d")!;
-    const ratio = boardPixelRatio();
     for (const { canvas: target, x, y, filled } of changed) {
       if (filled) surface.drawImage(canvas, -x, -y);
       const css = { left: x, top: y, width: tileWidth, height: tileHeight };
@@ -85,6 +86,7 @@ export function createStillLayer(canvas: HTMLCanvasElement): StillLayer {
       }
     },
     clear() {
+      ratio = boardPixelRatio();
       for (const tile of tiles.values()) if (tile.filled) note(tile, false);
     },
   };
