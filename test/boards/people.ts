@@ -63,7 +63,7 @@ export async function usePeople(page: Page, boards: Boards, options: PeopleOptio
   let over = false;
   const random = seededNumbers(seed);
   const size = await page.evaluate(() => {
-    const { clientWidth: width, clientHeight: height } = document.querySelector("#dry")!;
+    const { clientWidth: width, clientHeight: height } = document.querySelector("#wet")!;
     return { width, height };
   });
   await page.evaluate(() =>

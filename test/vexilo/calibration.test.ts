@@ -189,7 +189,7 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   // Closed from outside, the window leaves no points behind that nobody has saved.
   await tool.program.close(screen);
   await text("cal-data").toBe(defaults4);
-  expect((await frames.look(0)).calibration.live.cal4[0]).toEqual({ x: 128, y: 128 });
+  await expect.poll(async () => (await frames.look(0)).calibration.live.cal4[0]).toEqual({ x: 128, y: 128 });
 
   screen = await openScreen(tool, "#cal-go");
   await frames.unplug(0);
