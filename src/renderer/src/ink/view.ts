@@ -56,24 +56,25 @@ export function createView(
   /** Several hands may highlight at once. */
   const liveHighlighters = new Set<Stroke>();
 
-  let eraserShows = false;
+  /**
+   * The input layer has to stay on the screen. Clear all through it costs nothing there, and unlike another size of its
+   * bitmap that takes no time as an eraser comes or goes.
+   */
+  function seeWet(seen: boolean): void {
+    wet.style.opacity = seen ? "" : "0";
+  }
 
-  /** The input layer is always in view, so it has a bitmap only while an eraser shows there. */
   function openWet(): void {
     const { width, height } = boardBox(wet);
     sizeBitmap(wet, width, height);
     applyBoardTransform(wetSurface);
-    eraserShows = true;
+    seeWet(true);
   }
 
   function clearEraser(): void {
-    if (!eraserShows) return;
-    eraserShows = false;
+    if (wet.style.opacity === "0") return;
     clearBoard(wetSurface, wet);
-    // An eraser that moves is painted anew at once.
-    queueMicrotask(() => {
-      if (!eraserShows) wet.width = wet.height = 1;
-    });
+    seeWet(false);
   }
 
   function clearLive(): void {
@@ -95,6 +96,8 @@ export function createView(
     highlighters[how](marks, picture && { picture, width, height });
     pens[how](page.strokes.filter(({ kind }) => kind !== "highlighter"));
   }
+
+  seeWet(false);
 
   return {
     resize() {
