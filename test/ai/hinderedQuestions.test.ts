@@ -57,6 +57,8 @@ test("a question that meets a reply under way is left to the teacher, who loses 
   for (const name of ["doubao", "plain"] as const) {
     const site = sites[name];
     await choose(name);
+    // The window may still be on its way after the start.
+    await api.aiOpen(barCopy);
     const writing = site.reply({ text: "One\nTwo", held: true });
     expect([await ask(50), await ask(60)], name).toEqual([true, false]);
     expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
