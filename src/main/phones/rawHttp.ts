@@ -37,7 +37,7 @@ export interface Reply {
 }
 
 /** Answers by itself, for as long as it likes. The phone's own end is told as "end". */
-export type TakeOver = (connection: Socket) => void;
+type TakeOver = (connection: Socket) => void;
 
 interface RawService {
   maxHeadBytes: number;

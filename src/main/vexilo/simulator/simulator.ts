@@ -10,7 +10,7 @@ const SIM_PATH = "sim://tactra-col03";
 const loggedBytes = 22;
 const mostEntries = 400;
 
-export const isSimPath = (path: string): boolean => path.startsWith("sim://");
+const isSimPath = (path: string): boolean => path.startsWith("sim://");
 
 interface LogEntry {
   op: "transact";

@@ -7,7 +7,7 @@ import { boardPixelRatio, clipToZoom, pixelsUnder, restCanvas } from "./zoom.ts"
  * changed or not, which on a large display costs more than the ink under a pen. A bitmap that was handed over
  * rests for nothing. So the canvas itself sleeps, to be drawn on and read, and tiles in its place show copies.
  */
-export interface StillLayer {
+interface StillLayer {
   /** After a part of the board was painted: it is shown with the next frame. */
   update(box: Bounds): void;
   /** After the canvas was cleared: only what is updated from now on is shown. */

@@ -43,7 +43,7 @@ export const muted: ContactRole = { follow() {}, lift() {}, stop() {} };
  * What touches the boards. A contact has its role from the moment it lands until it lifts or its board is gone,
  * whatever happens in between, and its role hears of every kind of end.
  */
-export interface BoardContacts<Role extends string> {
+interface BoardContacts<Role extends string> {
   role(key: string): Role | undefined;
   /** Whether some contact has the role, on one board or on any. */
   any(role: Role, deviceIndex?: number): boolean;
