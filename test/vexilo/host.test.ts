@@ -182,6 +182,7 @@ test("with the simulator: the three windows, their language, their dialogs and a
   await page.evaluate(() => window.vexilo!.openCalibOverlayWindow());
   calib = await tool.calibPage();
   await program.close(calib);
+  await expect.poll(() => calib.isClosed()).toBe(true);
   await expect.poll(() => heard(page)).toEqual(["draw", { saved: true }, { saved: false }]);
 
   program.choose();
@@ -191,13 +192,22 @@ test("with the simulator: the three windows, their language, their dialogs and a
   expect(readFileSync(inHome("log.txt"), "utf8")).toBe("a line");
   expect(program.questions).toMatchObject([{ title: "Open" }, { title: "Save", defaultPath: "usb-log.txt" }]);
 
+  // The other windows go with the test window, and a crash of its page counts as closing it.
+  await page.evaluate(() => window.vexilo!.openCalibOverlayWindow());
+  calib = await tool.calibPage();
+  const crashing = await page.context().newCDPSession(page);
+  crashing.send("Page.crash").catch(() => {});
+  await expect.poll(() => calib.isClosed()).toBe(true);
+  await program.board();
+
   writeFileSync(inHome("firmware.bin"), firmwareImage().file);
-  const chooser = await page.evaluateHandle(() =>
+  const again = await tool.open();
+  const chooser = await again.evaluateHandle(() =>
     document.body.appendChild(
       Object.assign(document.createElement("input"), { type: "file", id: "dropped" }),
     ),
   );
-  const protocol = await page.context().newCDPSession(page);
+  const protocol = await again.context().newCDPSession(again);
   const { result } = await protocol.send("Runtime.evaluate", { expression: "dropped" });
   await protocol.send("DOM.setFileInputFiles", {
     objectId: result.objectId!,
@@ -206,12 +216,5 @@ test("with the simulator: the three windows, their language, their dialogs and a
   await chooser.evaluate(async ({ files }) =>
     window.vexilo!.firm.start(await window.vexilo!.pathForFile(files![0]!)),
   );
-  await expect.poll(() => phase(page)).toBe("done");
-
-  // The other windows go with the test window, and a crash of its page counts as closing it.
-  await page.evaluate(() => window.vexilo!.openCalibOverlayWindow());
-  calib = await tool.calibPage();
-  protocol.send("Page.crash").catch(() => {});
-  await expect.poll(() => calib.isClosed()).toBe(true);
-  await program.board();
+  await expect.poll(() => phase(again)).toBe("done");
 });

@@ -16,14 +16,14 @@ export interface SignalTestSetting {
 
 export type SignalTest = ReturnType<typeof createSignalTest>;
 
-/** A pass that asks nothing must still let the page breathe. */
-const idlePassMs = 10;
+/** More passes would never be seen, and one that asks nothing must still let the page breathe. */
+const leastPassMs = 10;
 /** The frame needs a moment to leave one ShowAll mode for the other. */
 const showAllPauseMs = 500;
 
 const refused = () => ({ ok: false }) as const;
 
-/** Reads the frame's lamps pass after pass, as fast as it answers. */
+/** Reads the frame's lamps pass after pass, as fast as it answers and the eye can follow. */
 export function createSignalTest({ state, link, onRunning, onPass }: SignalTestSetting) {
   const { column } = state;
   /** Every start and stop takes a new one; whatever has waited goes on only if its own is still current. */
@@ -42,9 +42,10 @@ export function createSignalTest({ state, link, onRunning, onPass }: SignalTestS
     const nextPass = createPasses(column, () => void initPower());
     while (own === token) {
       const { order, take } = nextPass();
-      const reading = await (order.requests.length > 0
-        ? from.getSignals(order).catch(refused)
-        : wait(idlePassMs).then(() => ({ ok: true, series: {} }) as const));
+      const [reading] = await Promise.all([
+        order.requests.length > 0 ? from.getSignals(order).catch(refused) : { ok: true as const, series: {} },
+        wait(leastPassMs),
+      ]);
       if (own !== token) return;
       if (!reading.ok) return stopColumnTest();
       take(reading);
