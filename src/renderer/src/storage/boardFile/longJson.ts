@@ -21,6 +21,7 @@ export function createLongJson(take: (entry: unknown) => void): LongJson {
   let depth = 0;
   let inList = false;
   let inString = false;
+  /** The next stretch begins with a sign that follows a backslash. */
   let escaped = false;
 
   function add(text: string): void {
@@ -36,17 +37,28 @@ export function createLongJson(take: (entry: unknown) => void): LongJson {
     entry = "";
   }
 
+  /** Where the open string ends; past the stretch when it goes on in the next one. */
+  function endString(stretch: string, from: number): number {
+    let at = from;
+    for (; at < stretch.length; at++) {
+      const sign = stretch.charCodeAt(at);
+      if (sign === backslash) at++;
+      if (sign === quote) break;
+    }
+    inString = at >= stretch.length;
+    escaped = at > stretch.length;
+    return at;
+  }
+
   return {
     push(stretch) {
       let start = 0;
-      for (let at = 0; at < stretch.length; at++) {
+      for (let at = inString ? endString(stretch, Number(escaped)) + 1 : 0; at < stretch.length; at++) {
         const sign = stretch.charCodeAt(at);
-        if (inString) {
-          if (escaped) escaped = false;
-          else if (sign === backslash) escaped = true;
-          else if (sign === quote) inString = false;
-        } else if (sign === quote) {
-          inString = true;
+        // Most of a file is spaces and digits.
+        if (sign < quote || (sign > comma && sign < openList)) continue;
+        if (sign === quote) {
+          at = endString(stretch, at + 1);
         } else if (sign === openList || sign === openRecord) {
           depth++;
           if (depth === 2 && sign === openList) {
