@@ -1,10 +1,14 @@
 // Loaded into the host of a tested program before anything else.
 
-// Until the board shows, long waits pass ten times as fast, so that a test needn't sit through the splash.
-// A test that does sit through it must not meet the limit for a splash that hangs, however busy the machine is.
+// Until the board shows, the steps of the splash pass ten times as fast, so that a test needn't sit through it. Limits
+// stay as they are, since a busy machine may need them, and a test that sits through the splash must not meet its limit.
 const setTimer = globalThis.setTimeout;
 const steady = (ms) => ms;
-const paces = { yes: (ms) => (ms >= 400 ? ms / 10 : ms), no: (ms) => (ms >= 8000 ? ms * 10 : ms) };
+const splashSteps = [400, 1000, 2000];
+const paces = {
+  yes: (ms) => (splashSteps.includes(ms) ? ms / 10 : ms),
+  no: (ms) => (ms === 8000 ? ms * 10 : ms),
+};
 let pace = paces[process.env.TEST_HURRY] ?? steady;
 
 // By their length in ms, the timers that wait for the test when their time has come.
