@@ -94,6 +94,7 @@ function createSite(name: SiteName, port: number) {
   const outcomes = new Map<string, { value?: unknown; error?: string }>();
   const hung = new Set<ServerResponse>();
   let stalled = false;
+  let unanswered: ((response: ServerResponse) => void) | undefined;
   /** To the page that was opened last. */
   let orders: ServerResponse | undefined;
   let orderCount = 0;
@@ -141,6 +142,11 @@ function createSite(name: SiteName, port: number) {
       // The page before this one may hang, and keep its connection until its process has ended.
       orders = undefined;
       visits.push({ path: pathname, signedIn: cookie.includes("session="), userAgent });
+      if (unanswered) {
+        unanswered(response);
+        unanswered = undefined;
+        return;
+      }
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
       response.end(
         `<!doctype html><title>${name}</title><style>${style}</style><body><script>(() => {${pageCode}\nbundled.startChat("${name}")})()</script>${stalled ? '<img src="/never">' : ""}`,
@@ -203,6 +209,14 @@ function createSite(name: SiteName, port: number) {
     /** From now on its pages have a resource that never arrives. */
     stall(): void {
       stalled = true;
+    },
+    /** The next load of its page waits for an answer, until it fails. */
+    leaveUnanswered(): { fail(): Promise<void> } {
+      const asked = new Promise<ServerResponse>((resolve) => {
+        unanswered = resolve;
+      });
+      // For a connection that only breaks Chromium asks again by itself.
+      return { fail: async () => void (await asked).socket?.end("This is no web page") };
     },
     signIn: () => run(async () => void (await fetch("/sign-in"))),
     /** Blocks the page's thread, without using a processor, until it is told to recover. */

@@ -1,6 +1,8 @@
 import { PNG } from "pngjs";
-import { expect, test } from "vitest";
-import { barCopy, siteNames, startWithChat } from "./aiProgram.ts";
+import { expect, onTestFinished, test } from "vitest";
+import { startProgram } from "../support/program.ts";
+import { barCopy, bridgeOf, chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
+import { startChatSites } from "./chatSites.ts";
 
 const png = (width: number) =>
   PNG.sync.write({ width, height: 40, data: Buffer.alloc(width * 160, 255) } as PNG).toString("base64");
@@ -57,8 +59,6 @@ test("a question that meets a reply under way is left to the teacher, who loses 
   for (const name of ["doubao", "plain"] as const) {
     const site = sites[name];
     await choose(name);
-    // The window may still be on its way after the start.
-    await api.aiOpen(barCopy);
     const writing = site.reply({ text: "One\nTwo", held: true });
     expect([await ask(50), await ask(60)], name).toEqual([true, false]);
     expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
@@ -91,4 +91,19 @@ test("a page of which a part never arrives is asked and read all the same", asyn
     await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe(outcome);
   }
   expect(plain.visits).toHaveLength(1);
+}, 360_000);
+
+test("a question right after the start gets through, though the load that it finds under way fails", async () => {
+  const sites = await startChatSites();
+  onTestFinished(sites.close);
+  const firstLoad = sites.doubao.leaveUnanswered();
+  const program = await startProgram(chatOptions(sites));
+  const api = bridgeOf(await program.board());
+  const asked = api.aiAsk(question(50));
+  // The window shows before the question waits for the page, and the address of that comes from the list of models.
+  await expect.poll(api.aiShown).toBe(true);
+  await api.aiCatalog();
+  await firstLoad.fail();
+  expect(await asked).toBe(true);
+  expect((await sites.doubao.message(0)).text).toBe("Solve");
 }, 360_000);

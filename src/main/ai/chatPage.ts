@@ -67,9 +67,8 @@ export function createChatPage() {
     return settledOn(target);
   }
 
-  /** Those who ask for the same address share one load. */
-  async function arrive(target: string, ended: Promise<boolean>): Promise<boolean> {
-    const arrived = withTimeout(ended, loadMs).catch(() => {
+  async function arrive(target: string, ended: Promise<boolean>, ms = loadMs): Promise<boolean> {
+    const arrived = withTimeout(ended, ms).catch(() => {
       misses += 1;
       complete = there;
       return settledOn(target);
@@ -84,14 +83,16 @@ export function createChatPage() {
   }
 
   /** True when the page is at the address. */
-  async function load(target: string): Promise<boolean> {
-    if (!alive()) return false;
+  async function load(target: string, latest = performance.now() + loadMs): Promise<boolean> {
+    const left = latest - performance.now();
+    if (!alive() || left <= 0) return false;
     if (settledOn(target)) return true;
-    if (loading?.url === target) return loading.arrived;
+    // The one that is under way, as the warm-up's, may fail long before our own time is over.
+    if (loading?.url === target) return (await loading.arrived) || load(target, latest);
     const underWay = !loading && alreadyThere(url(), target);
     // A load also fails when the page sends itself on before it is complete, and may still arrive then.
     const onFailure = () => settle(target);
-    return arrive(target, underWay ? settle(target) : contents.loadURL(target).then(alive, onFailure));
+    return arrive(target, underWay ? settle(target) : contents.loadURL(target).then(alive, onFailure), left);
   }
 
   /**
@@ -146,7 +147,7 @@ export function createChatPage() {
     responsive: () => alive() && misses < mostMisses,
     /** Whether a load can be left to this view. A page that was once too slow gets a second chance. */
     usable: async () => alive() && (misses === 0 || loading !== null || (await answers())),
-    load,
+    load: (target: string) => load(target),
     run,
     confirms,
     answers,
