@@ -107,3 +107,27 @@ test("a question right after the start gets through, though the load that it fin
   expect(await asked).toBe(true);
   expect((await sites.doubao.message(0)).text).toBe("Solve");
 }, 360_000);
+
+test("a page that builds its input late, and is busy for long with a picture, gets the question all the same", async () => {
+  const { api, sites, choose } = await startWithChat();
+  for (const name of siteNames) {
+    const site = sites[name];
+    await choose(name);
+    await api.aiOpen(barCopy);
+    await site.run(() => {
+      const form = document.querySelector("form")!;
+      form.hidden = true;
+      setTimeout(() => {
+        form.hidden = false;
+      }, 2000);
+      addEventListener("paste", ({ clipboardData }) => {
+        const end = performance.now() + 4000;
+        while (clipboardData?.files.length && performance.now() < end);
+      });
+    });
+    expect(await api.aiAsk(question(50)), name).toBe(true);
+    const { text, images } = await site.message(0);
+    expect([text, images.length]).toEqual(["Solve", 1]);
+    await site.idle();
+  }
+}, 360_000);

@@ -5,7 +5,7 @@ import peek from "../../chat-scripts/peek/index.ts?bundled";
 import type { ChatScripts } from "../../shared/chatScripts.ts";
 
 /** A text to evaluate in a chat page. */
-interface PageScript<Result> {
+export interface PageScript<Result> {
   readonly text: string;
   /** Only for the compiler; never set. What an honest page answers. */
   readonly result?: Result;

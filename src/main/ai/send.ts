@@ -4,18 +4,22 @@ import type { ImageWishes } from "../../shared/chatScripts.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { pageKind, reachedPortal } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
-import { pageScript } from "./pageScripts.ts";
+import { type PageScript, pageScript } from "./pageScripts.ts";
 import { asRecord } from "./requests.ts";
 import type { OpenChat } from "./window.ts";
 import { hold, type Wanted, type Work } from "./work.ts";
 
 export const focusDelayMs = 320;
+/** A page that has only just loaded may still be building its input. */
+const inputMs = 5000;
+const retryMs = 75;
 const imageDelayMs = 800;
 /** An unknown page doesn't tell when it has taken the pictures in. */
 const enterDelayMs = 3000;
-const chatGptSendMs = 22_000;
-/** A page that is ready but for the pictures that it still takes in has longer. */
-const doubaoSend = { everyMs: 75, readyMs: 2000, uploadMs: 22_000 };
+/** A page that still takes pictures in may be too busy to answer, or not ready to send. */
+const uploadMs = 22_000;
+/** One that isn't ready for other reasons has less. */
+const readyMs = 2000;
 const pulseMs = 500;
 
 interface Message extends ImageWishes {
@@ -53,23 +57,25 @@ interface Paste {
 
 /** The steps in which the kinds of page differ. */
 interface Composer {
-  /** Whether the input has the focus; null ends the paste. */
-  focus(): Promise<boolean | null>;
+  /** Tells whether the input has the focus now. */
+  focus: PageScript<boolean>;
+  /** Without an input that we know of, the prompt goes wherever the focus is. */
+  typesAnywhere?: true;
   /** Between prompt and pictures; null ends the paste. */
   prepare(): Promise<Sent | null>;
   send(): Promise<boolean>;
   cancel(): void;
 }
 
-/** Fails as soon as the page stops answering, for waits that are long by right. */
-async function whileResponsive<Result>(page: ChatPage, waiting: Promise<Result>): Promise<Result> {
+/** Waits for a page that is busy with pictures, but not for one that hangs. */
+async function runPatiently(page: ChatPage, script: PageScript<unknown>): Promise<unknown> {
   let open = true;
   async function watch(): Promise<never> {
     while (await hold(pulseMs, () => open && page.responsive())) await page.answers();
     throw new Error("The chat page hangs");
   }
   try {
-    return await Promise.race([waiting, watch()]);
+    return await Promise.race([page.run(script, uploadMs), watch()]);
   } finally {
     open = false;
   }
@@ -79,7 +85,7 @@ function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
   const { prompt, pngs, imagesOnly, includeImages, meeting } = message;
   let requestId = 0;
   return {
-    focus: async () => (await page.confirms(pageScript("chatGptFocusComposer"))) || null,
+    focus: pageScript("chatGptFocusComposer"),
 
     async prepare() {
       const request = { prompt, imageCount: pngs.length, imagesOnly, includeImages };
@@ -90,8 +96,8 @@ function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
     },
 
     async send() {
-      const sending = page.run(pageScript("chatGptSendWhenReady", requestId), chatGptSendMs);
-      const answer = asRecord(await whileResponsive(page, sending).catch(() => null));
+      const sending = runPatiently(page, pageScript("chatGptSendWhenReady", requestId));
+      const answer = asRecord(await sending.catch(() => null));
       const status = typeof answer.status === "string" ? answer.status : "clicked-unconfirmed";
       if (status === "sent" || status === "handled-manually") page.noteSent();
       if (!wanted() || status === "cancelled") return false;
@@ -111,17 +117,17 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
   const { prompt, pngs, includeImages, imagesOnly } = message;
   const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
   return {
-    focus: async () => (await page.confirms(pageScript("doubaoFocusDraft", origins, draftId))) || null,
+    focus: pageScript("doubaoFocusDraft", origins, draftId),
     prepare: async () => ({ kind: "doubao", draftId }),
 
     async send() {
-      const latest = performance.now() + doubaoSend.uploadMs;
-      let end = performance.now() + doubaoSend.readyMs;
-      const press = () => page.run(pageScript("doubaoSend", origins, draft)).catch(() => "failed");
+      const latest = performance.now() + uploadMs;
+      let end = performance.now() + readyMs;
+      const press = () => runPatiently(page, pageScript("doubaoSend", origins, draft)).catch(() => "failed");
       let status = await press();
       while (status === "uploading" || status === "not-ready") {
-        if (status === "uploading") end = Math.min(latest, performance.now() + doubaoSend.readyMs);
-        if (performance.now() >= end || !(await hold(doubaoSend.everyMs, here))) break;
+        if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
+        if (performance.now() >= end || !(await hold(retryMs, here))) break;
         status = await press();
       }
       if (status === "clicked") {
@@ -136,18 +142,15 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
   };
 }
 
-/** Without an input that we know of, the prompt goes wherever the focus is; but not to a page that hangs or writes. */
 function genericComposer({ page, here, warn }: Paste): Composer {
   return {
-    async focus() {
-      if (await page.confirms(pageScript("focusChatInput"))) return true;
-      return (await page.answers()) ? false : null;
-    },
+    focus: pageScript("focusChatInput"),
+    typesAnywhere: true,
     prepare: async () => ({ kind: "generic" }),
 
     async send() {
       if (!(await hold(enterDelayMs, here))) return false;
-      const generating = await page.run(pageScript("genericGenerating")).catch(() => true);
+      const generating = await runPatiently(page, pageScript("genericGenerating")).catch(() => true);
       if (!here()) return false;
       if (generating) {
         warn("send-not-ready");
@@ -160,6 +163,14 @@ function genericComposer({ page, here, warn }: Paste): Composer {
 
     cancel() {},
   };
+}
+
+async function focusInput({ page, here }: Paste, { focus }: Composer): Promise<boolean> {
+  const end = performance.now() + inputMs;
+  while (!(await page.confirms(focus))) {
+    if (performance.now() >= end || !(await hold(retryMs, here))) return false;
+  }
+  return true;
 }
 
 async function pastePictures({ page, message, here }: Paste): Promise<boolean> {
@@ -199,8 +210,9 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
     drafts += 1;
     const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: genericComposer };
     const composer = composers[pageKind(address)](paste, `ql${drafts}`);
-    const focused = await composer.focus();
-    if (focused === null || !here()) return notReady();
+    const focused = await focusInput(paste, composer);
+    if (!focused && !(composer.typesAnywhere && (await page.answers()))) return notReady();
+    if (!here()) return null;
 
     // The prompt takes the place of whatever the input held.
     if (focused) page.selectAll();
