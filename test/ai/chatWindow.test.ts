@@ -84,3 +84,18 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
   await (await program.startAgain()).board();
   await expect.poll(() => doubao.visits.map(({ signedIn }) => signedIn)).toEqual([false, true]);
 }, 360_000);
+
+test("a snip begins and is captured at once, also while the AI window loads another page", async () => {
+  const { board, api, sites, choose } = await startWithChat();
+  await api.aiOpen(barCopy);
+  const load = sites.plain.leaveUnanswered();
+  const chosen = choose("plain");
+  await expect.poll(() => sites.plain.visits.length).toBe(1);
+  await board.locator("[data-command=ai]:visible").click();
+  await board.locator("#ai-snip").waitFor({ timeout: 10_000 });
+  expect(await api.aiShown()).toBe(false);
+  expect(await Promise.race([api.aiCapture({ x: 0, y: 0, w: 50, h: 50 }), chosen])).toBeTruthy();
+  await load.fail();
+  await chosen;
+  expect(await api.aiShown()).toBe(false);
+}, 360_000);

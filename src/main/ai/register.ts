@@ -105,7 +105,8 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   answerBoard(channels.aiSaveCustom, notOk, saveCustom, always);
 
   answer(channels.aiShown, window.isShown);
-  answerBoard(channels.aiHide, undefined, () => lock(undefined, window.hide), always);
+  // A page that loads may hold the lock for many seconds, and boards rest until the window has made way for a snip.
+  answerBoard(channels.aiHide, undefined, window.hide, always);
   answerBoard(channels.aiOpen, false, (copy) =>
     lock(false, () => window.reveal(readCopy(copy)).then(always)),
   );
@@ -123,10 +124,8 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
 
   answerBoard(channels.aiCapture, null, (value) => {
     const [rect, owner] = [readRect(value), board.window()];
-    if (!rect || !owner) return null;
-    const capture = () => captureRegion(window, owner, rect, running);
-    // A meeting's boards rest until the capture is there, and a page that loads may hold the lock for many seconds.
-    return edition.meeting ? capture().catch(() => null) : lock(null, capture);
+    // At once as well: later the region may show something else.
+    return rect && owner && captureRegion(window, owner, rect, running).catch(() => null);
   });
   answerBoard(channels.aiAsk, false, (value) => {
     const [ask, wanted] = [readAsk(value), work.onThisPortal()];
