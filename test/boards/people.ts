@@ -145,7 +145,12 @@ export async function usePeople(page: Page, boards: Boards, options: PeopleOptio
           await pause(500 + random.below(1000));
           const [[name, act]] = left.splice(random.below(left.length), 1) as [(typeof events)[number]];
           happened.push(`${Math.round(performance.now())} ${name}`);
-          await act();
+          await act().catch(async (cause) => {
+            const shown = await page.evaluate(() =>
+              [...document.body.children].filter((part) => part.checkVisibility()).map(({ id }) => id),
+            );
+            throw new Error(`${happened.join("\n")}\nfailed, while the page shows ${shown}`, { cause });
+          });
         }
       }
       over = true;
