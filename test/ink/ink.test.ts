@@ -236,10 +236,15 @@ describe("full pages, highlighters and the groove", () => {
   });
 });
 
-test.each([1.75, 2])(
+// The last width is one that the browser tells a hair too small.
+test.each([
+  [1.75, 900],
+  [2, 900],
+  [2.25, 1139],
+])(
   "with %d pixels for each dip, the screen shows just what the layers hold",
-  async (deviceScaleFactor) => {
-    const source = await openSourcePage({ width: 900, height: 500, deviceScaleFactor });
+  async (deviceScaleFactor, width) => {
+    const source = await openSourcePage({ width, height: 500, deviceScaleFactor });
     try {
       const { page } = source;
       await newBoard(source);

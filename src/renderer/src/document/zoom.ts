@@ -111,14 +111,17 @@ export function restCanvas(layer: HTMLElement, busy: boolean): void {
   layer.classList.toggle("asleep", !busy);
 }
 
+/** In device pixels. The browser may tell a length that is a whole number of them a hair too small, as at 225 %. */
+const measuringError = 0.01;
+
 /**
  * Gives a canvas the device pixels for a size in CSS px and returns the pixel ratio.
  * Any assignment of a size clears the canvas, hence only when it differs.
  */
 export function sizeBitmap(canvas: HTMLCanvasElement, width: number, height: number): number {
   const ratio = boardPixelRatio();
-  const pixelWidth = Math.max(1, Math.floor(width * ratio));
-  const pixelHeight = Math.max(1, Math.floor(height * ratio));
+  const pixels = (length: number) => Math.max(1, Math.floor(length * ratio + measuringError));
+  const [pixelWidth, pixelHeight] = [pixels(width), pixels(height)];
   if (canvas.width !== pixelWidth) canvas.width = pixelWidth;
   if (canvas.height !== pixelHeight) canvas.height = pixelHeight;
   return ratio;
