@@ -25,6 +25,8 @@ interface PageOptions {
   deviceScaleFactor?: number;
   userAgent?: string;
   hasTouch?: boolean;
+  /** Further switches of the browser. */
+  switches?: string[];
 }
 
 /**
@@ -55,7 +57,10 @@ export async function openSourcePage(options: PageOptions = {}): Promise<SourceP
   const origin = server.resolvedUrls?.local[0]?.replace(/\/$/, "") ?? "";
   const viewport = { width: options.width ?? 1280, height: options.height ?? 720 };
   const scale = options.deviceScaleFactor;
-  const browser = await launchBrowser(scale ? [`--force-device-scale-factor=${scale}`] : []);
+  const browser = await launchBrowser([
+    ...(scale ? [`--force-device-scale-factor=${scale}`] : []),
+    ...(options.switches ?? []),
+  ]);
   const context = await browser.newContext({
     viewport: scale ? null : viewport,
     hasTouch: options.hasTouch ?? false,

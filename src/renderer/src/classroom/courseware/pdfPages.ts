@@ -57,7 +57,8 @@ async function renderPdfPage(
     Object.assign(slide, { width: w, height: h });
     await page.render({ canvas: slide, viewport }).promise;
 
-    const surface = output.getContext("2d")!;
+    // In main memory, since a picture that the graphics card holds is lost with its next reset.
+    const surface = output.getContext("2d", { willReadFrequently: true })!;
     surface.fillStyle = boardTone(boardColor).css;
     surface.fillRect(0, 0, output.width, output.height);
     // On whole pixels, or every letter would blur.
