@@ -20,7 +20,7 @@ function setUp() {
       if (data.length > 1) throw new Error("no picture");
       return { full: picture(data, bigSide), small: picture(`small ${data}`, 100) };
     },
-    maxBytes: 2 * bigBytes,
+    maxBytes: 2.5 * bigBytes,
     now: () => time,
   });
   return {
@@ -69,6 +69,22 @@ test("pictures in view are decoded first and come back in full after their relea
   expect(cache.get("a", bigSide)?.width).toBe(100);
   await cache.load(["a"]);
   expect(cache.get("a", bigSide)?.width).toBe(bigSide);
+});
+
+test("slides that somebody turned past are not decoded; the one in view is, and then the next", async () => {
+  const { cache, decoded, wait } = setUp();
+  await cache.load([..."abcdefgh"]);
+  decoded.length = 0;
+  let release = () => {};
+  for (const [data, next] of ["ab", "bc", "cd", "de"]) {
+    wait(1);
+    release();
+    release = cache.hold([data!]);
+    cache.get(data!, bigSide);
+    cache.expect([next!], [..."abcdefgh"]);
+  }
+  await vi.waitFor(() => expect(cache.get("e", bigSide)?.width).toBe(bigSide));
+  expect(decoded).toEqual(["d", "e"]);
 });
 
 test("listeners hear of each decoding; what cannot be decoded ends the wait and is not tried again", async () => {

@@ -13,7 +13,7 @@ export interface Sizes<Decoded> {
 
 interface ImageCacheHost<Decoded extends Picture> {
   decode(data: string): Promise<Sizes<Decoded>>;
-  /** How much all pictures in full may take, unless more are held. */
+  /** How much all pictures may take, unless more are held. */
   maxBytes: number;
   now(): number;
 }
@@ -28,11 +28,11 @@ interface ImageCache<Decoded extends Picture> {
   get(data: string, side: number): Decoded | undefined;
   /** Takes over a picture that is decoded already. */
   remember(data: string, picture: Decoded): void;
-  /** Ends when the pictures are decoded as far as they can be. */
+  /** Ends when the pictures are decoded as far as they can be. Of those that nobody holds a small copy may do. */
   load(data: readonly string[]): Promise<void>;
   /**
-   * Names the pictures that may be asked for next, and all there are. When nothing else is to be decoded, the next
-   * ones are, and small copies are made of the others.
+   * Names the pictures that may be asked for next, which are decoded after those in view, and all there are. When
+   * nothing else is to be decoded, small copies of them are made in this order.
    */
   expect(next: readonly string[], all: readonly string[]): void;
   /** Keeps the pictures until the returned function is called, and decodes them before others. */
@@ -62,12 +62,19 @@ export function createImageCache<Decoded extends Picture>(
   const holds = new Set<readonly string[]>();
   const waiting = new Map<string, () => void>();
   const listeners = new Set<() => void>();
+  let next: readonly string[] = [];
   let expected = new Set<string>();
-  let ahead: { data: string; size: "full" | "small" }[] = [];
+  let ahead: string[] = [];
   let decoders = 0;
 
   function isHeld(data: string): boolean {
     return [...holds].some((held) => held.includes(data));
+  }
+
+  /** The lowest comes first. */
+  function rank(data: string): number {
+    if (isHeld(data)) return 0;
+    return next.includes(data) ? 1 : 2;
   }
 
   function use(data: string): Entry<Decoded> {
@@ -82,7 +89,9 @@ export function createImageCache<Decoded extends Picture>(
       .filter(([data, { decoding }]) => !decoding && !isHeld(data))
       .sort(([, a], [, b]) => a.usedAt - b.usedAt);
     let bytes = 0;
-    for (const { full } of entries.values()) bytes += full ? full.width * full.height * 4 : 0;
+    for (const { full, small } of entries.values()) {
+      for (const picture of new Set([full, small])) bytes += picture ? picture.width * picture.height * 4 : 0;
+    }
     for (const [data, entry] of idle) {
       const { full, small, usedAt } = entry;
       if (full && full !== small && bytes > host.maxBytes) {
@@ -108,6 +117,12 @@ export function createImageCache<Decoded extends Picture>(
   }
 
   async function decode(data: string, entry: Entry<Decoded>): Promise<void> {
+    if (entry.small && rank(data) === 2) {
+      // Somebody has turned past it.
+      entry.decoding = undefined;
+      entry.asked = false;
+      return;
+    }
     decoders++;
     try {
       keep(entry, await host.decode(data));
@@ -127,20 +142,19 @@ export function createImageCache<Decoded extends Picture>(
 
   function startDecoders(): void {
     while (decoders < decodersAtOnce && waiting.size > 0) {
-      const next = [...waiting.keys()].find(isHeld) ?? [...waiting.keys()][0]!;
-      const start = waiting.get(next)!;
-      waiting.delete(next);
+      const [data, start] = [...waiting].sort(([a], [b]) => rank(a) - rank(b))[0]!;
+      waiting.delete(data);
       start();
     }
     if (decoders === 0) decodeAhead();
   }
 
   function decodeAhead(): void {
-    for (let next = ahead.shift(); next; next = ahead.shift()) {
+    for (let data = ahead.shift(); data !== undefined; data = ahead.shift()) {
       // What nobody has painted yet is the first to be released.
-      const entry = entries.get(next.data) ?? { usedAt: 0 };
-      entries.set(next.data, entry);
-      if (!entry[next.size] && request(next.data, entry)) return;
+      const entry = entries.get(data) ?? { usedAt: 0 };
+      entries.set(data, entry);
+      if (!entry.small && request(data, entry)) return;
     }
   }
 
@@ -185,13 +199,14 @@ export function createImageCache<Decoded extends Picture>(
       );
     },
 
-    expect(next, all) {
-      for (const data of next) use(data);
+    expect(soon, all) {
+      next = soon;
       expected = new Set(all);
-      ahead = [
-        ...next.map((data) => ({ data, size: "full" as const })),
-        ...all.map((data) => ({ data, size: "small" as const })),
-      ];
+      ahead = [...all];
+      for (const data of next) {
+        const entry = use(data);
+        if (!entry.full) request(data, entry);
+      }
       queueMicrotask(startDecoders);
     },
 

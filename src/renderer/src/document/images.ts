@@ -38,7 +38,8 @@ export function keepPagePictures(page: BoardPage): void {
 export function expectTurns({ pages, pageIndex }: BoardDocument): void {
   const slides = (some: readonly (BoardPage | undefined)[]) =>
     some.flatMap((page) => page?.backgroundImage || []);
-  cache.expect(slides([pages[pageIndex + 1], pages[pageIndex - 1]]), slides(pages));
+  const nearestFirst = [...pages.slice(pageIndex), ...pages.slice(0, pageIndex).reverse()];
+  cache.expect(slides([pages[pageIndex + 1], pages[pageIndex - 1]]), slides(nearestFirst));
 }
 
 /** Waits for the page's pictures and keeps them while the work runs. */
