@@ -44,6 +44,12 @@ test("what a reset of the graphics card takes off the board comes back by itself
       },
       Buffer.from(await pdf.save()).toString("base64"),
     );
+    await page.mouse.move(500, 400);
+    await page.mouse.down();
+    await page.mouse.move(700, 450, { steps: 9 });
+    await page.evaluate(
+      () => new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted))),
+    );
     const before = await page.screenshot();
     const browser = await page.context().browser()!.newBrowserCDPSession();
     const { processInfo } = await browser.send("SystemInfo.getProcessInfo");

@@ -104,12 +104,17 @@ export function createTips(wet: HTMLCanvasElement): Tips {
     canvas.className = "tip-float asleep";
     canvas.width = canvas.height = smallestSide;
     wet.before(canvas);
-    return {
+    const float: Float = {
       canvas,
       surface: canvas.getContext("2d")!,
       place: { x: 0, y: 0, w: 0, h: 0 },
       shown: undefined,
     };
+    // Whenever the graphics card was reset.
+    canvas.addEventListener("contextrestored", () => {
+      if (float.shown) repaint(float, float.shown, float.place);
+    });
+    return float;
   }
 
   function release(pen: number, float: Float): void {
