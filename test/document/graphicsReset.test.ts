@@ -38,6 +38,14 @@ test("what a reset of the graphics card takes off the board comes back by itself
         const points = [100, 400, 700].map((x) => ({ x, y: 200, pressure: 1 }));
         shown!.strokes.push({ color: "#ffffff", size: 6, kind: "pen", pointer: "pen", points });
         repaint();
+        const { paintPageThumb } =
+          await load<typeof import("../../src/renderer/src/export/thumbnails.ts")>(
+            "/src/export/thumbnails.ts",
+          );
+        const thumbnail = document.createElement("canvas");
+        thumbnail.style.cssText = "position: fixed; inset: 0 0 auto auto";
+        document.body.append(thumbnail);
+        paintPageThumb(thumbnail, shown!, "#000000", "grid", 800, 500);
         for (const layer of document.querySelectorAll("canvas[id]")) {
           layer.addEventListener("contextrestored", () => layer.setAttribute("data-restored", ""));
         }

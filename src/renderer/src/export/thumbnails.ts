@@ -94,7 +94,8 @@ export function paintPageThumb(
 ): void {
   const [width, height] = boxWidth > 1 && boxHeight > 1 ? [boxWidth, boxHeight] : [196, 104];
   const [pageWidth, pageHeight] = boardWidth > 1 && boardHeight > 1 ? [boardWidth, boardHeight] : [1280, 720];
-  const surface = canvas.getContext("2d")!;
+  // In main memory, where it outlasts a reset of the graphics card.
+  const surface = canvas.getContext("2d", { willReadFrequently: true })!;
   const ratio = sizeBitmap(canvas, width, height);
   surface.setTransform(ratio, 0, 0, ratio, 0, 0);
   paintGround(surface, width, height, grid, boardTone(color));

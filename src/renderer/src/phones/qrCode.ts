@@ -15,7 +15,8 @@ export async function paintQr(canvas: HTMLCanvasElement, url: string, icon = app
   const side = unit * size;
   canvas.width = canvas.height = side;
   canvas.style.width = canvas.style.height = `${shownSide}px`;
-  const surface = canvas.getContext("2d")!;
+  // In main memory, where it outlasts a reset of the graphics card.
+  const surface = canvas.getContext("2d", { willReadFrequently: true })!;
   surface.fillStyle = "#ffffff";
   surface.fillRect(0, 0, side, side);
 
