@@ -11,7 +11,7 @@ import { around, inkBox, overlap } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 interface Backdrop {
-  picture: CanvasImageSource;
+  picture: ImageBitmap;
   width: number;
   height: number;
 }
@@ -68,7 +68,13 @@ export function createStrokeLayer(
   let frame = 0;
 
   function paintOn(target: Surface, strokes: readonly Stroke[], backdrop: Backdrop | undefined): void {
-    if (backdrop) target.drawImage(backdrop.picture, 0, 0, backdrop.width, backdrop.height);
+    if (backdrop) {
+      const { picture, width, height } = backdrop;
+      // The small copy that stands in while a slide is decoded. Smoothing it well would take longer than a frame.
+      if (picture.width < canvas.width / 4) target.imageSmoothingQuality = "low";
+      target.drawImage(picture, 0, 0, width, height);
+      target.imageSmoothingQuality = "high";
+    }
     for (const stroke of strokes) paint(target, stroke);
   }
 
