@@ -129,6 +129,18 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   // As PNGs, photographs would make a lesson too large to be stored.
   expect(session.match(/data:image\/\w+/g)).toEqual([...Array(3).fill("data:image/png"), "data:image/jpeg"]);
   const again = await useHands(await (await program.startAgain()).board());
+  // The slide is there as soon as the pages are.
+  const opacityAtOnce = again.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const look = () => {
+          const surface = document.querySelector<HTMLCanvasElement>("canvas#hl")!.getContext("2d")!;
+          resolve(surface.getImageData(5, 5, 1, 1).data[3]);
+        };
+        const label = document.querySelector("#page-label")!;
+        new MutationObserver(look).observe(label, { childList: true, characterData: true, subtree: true });
+      }),
+  );
   await again.answer(0);
-  await expect.poll(again.counter).toBe("4 / 4");
+  expect([await opacityAtOnce, await again.counter()]).toEqual([255, "4 / 4"]);
 }, 300_000);

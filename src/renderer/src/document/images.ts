@@ -2,6 +2,7 @@ import { clamp } from "../../../shared/clamp.ts";
 import { decodeBeside } from "./decodeBeside.ts";
 import type { BoardDocument, BoardPage, PageImage, Point } from "./document.ts";
 import { createImageCache } from "./imageCache.ts";
+import { currentPage } from "./pages.ts";
 import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
 import type { Surface } from "./zoom.ts";
 
@@ -52,6 +53,11 @@ export async function withPagePictures<Result>(page: BoardPage, work: () => Resu
   } finally {
     release();
   }
+}
+
+/** Before another document is shown: until its slide is decoded the board would look empty. */
+export function decodeView(document: BoardDocument): Promise<void> {
+  return withPagePictures(currentPage(document), () => {});
 }
 
 /** The page's background picture in full; none while it is being decoded. */

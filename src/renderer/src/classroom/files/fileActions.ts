@@ -2,6 +2,7 @@ import type { BoardApi } from "../../../../shared/channels.ts";
 import type { GridKind } from "../../../../shared/config.ts";
 import type { SaveTarget } from "../../../../shared/files.ts";
 import type { BoardDocument } from "../../document/document.ts";
+import { decodeView } from "../../document/images.ts";
 import { maxPages } from "../../document/pages.ts";
 import { boardBox } from "../../document/zoom.ts";
 import { pagesToPdf } from "../../export/pdf.ts";
@@ -138,6 +139,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       if (!(await mayDropWork("dialog.open_file_title"))) return;
       const read = await reading;
       if (!read) throw new Error("no pages");
+      await decodeView(read.document);
       show(read.document, file.path);
       if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
     } catch {
