@@ -134,12 +134,12 @@ export function createFileActions(host: FileActionsHost): FileActions {
       if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
       const reading = readBoardFile(api.openedNext, boardBox(host.canvas));
-      // The work may be saved over this very file. What is wrong with it is told after the question.
-      await Promise.allSettled([reading]);
+      // The work may be saved over this very file, and what people write after the question would go with the old pages.
+      // What is wrong with the file is told after the question.
+      await reading.then((read) => read && decodeView(read.document)).catch(() => {});
       if (!(await mayDropWork("dialog.open_file_title"))) return;
       const read = await reading;
       if (!read) throw new Error("no pages");
-      await decodeView(read.document);
       show(read.document, file.path);
       if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
     } catch {
