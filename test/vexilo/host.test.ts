@@ -192,6 +192,11 @@ test("with the simulator: the three windows, their language, their dialogs and a
   expect(readFileSync(inHome("log.txt"), "utf8")).toBe("a line");
   expect(program.questions).toMatchObject([{ title: "Open" }, { title: "Save", defaultPath: "usb-log.txt" }]);
 
+  const image = inHome("firmware.bin");
+  writeFileSync(image, firmwareImage().file);
+  await page.evaluate((path) => window.vexilo!.firm.start(path), image);
+  await expect.poll(() => phase(page)).toBe("done");
+
   // The other windows go with the test window, and a crash of its page counts as closing it.
   await page.evaluate(() => window.vexilo!.openCalibOverlayWindow());
   calib = await tool.calibPage();
@@ -200,7 +205,6 @@ test("with the simulator: the three windows, their language, their dialogs and a
   await expect.poll(() => calib.isClosed()).toBe(true);
   await program.board();
 
-  writeFileSync(inHome("firmware.bin"), firmwareImage().file);
   const again = await tool.open();
   const chooser = await again.evaluateHandle(() =>
     document.body.appendChild(
@@ -211,10 +215,7 @@ test("with the simulator: the three windows, their language, their dialogs and a
   const { result } = await protocol.send("Runtime.evaluate", { expression: "dropped" });
   await protocol.send("DOM.setFileInputFiles", {
     objectId: result.objectId!,
-    files: [inHome("firmware.bin")],
+    files: [image],
   });
-  await chooser.evaluate(async ({ files }) =>
-    window.vexilo!.firm.start(await window.vexilo!.pathForFile(files![0]!)),
-  );
-  await expect.poll(() => phase(again)).toBe("done");
+  expect(await chooser.evaluate(({ files }) => window.vexilo!.pathForFile(files![0]!))).toBe(image);
 });
