@@ -28,6 +28,18 @@ const tags: Partial<Record<LanguageCode, string>> = { zh: "zh-CN", zht: "zh-TW" 
 const speaking = (page: Page, language: LanguageCode) =>
   page.waitForFunction((tag) => document.documentElement.lang === tag, tags[language] ?? language);
 
+function testBoard(page: () => Page, choose: typeof chooseInClassroom, views: typeof classroomViews): void {
+  describe.each(sizes)("at $width x $height", (size) => {
+    beforeAll(() => page().setViewportSize(size));
+
+    test.each(languageCodes)("reads well in %s", async (language) => {
+      await take(page(), choose(language));
+      await speaking(page(), language);
+      expect(await faultsIn(page(), language, views)).toEqual([]);
+    });
+  });
+}
+
 describe("with the classroom", () => {
   let tool: Tool;
   beforeAll(async () => {
@@ -81,15 +93,7 @@ describe("with the classroom", () => {
   describe("the board", () => {
     beforeAll(() => tool.close());
 
-    describe.each(sizes)("at $width x $height", (size) => {
-      beforeAll(() => tool.board.setViewportSize(size));
-
-      test.each(languageCodes)("reads well in %s", async (language) => {
-        await take(tool.board, chooseInClassroom(language));
-        await speaking(tool.board, language);
-        expect(await faultsIn(tool.board, language, classroomViews)).toEqual([]);
-      });
-    });
+    testBoard(() => tool.board, chooseInClassroom, classroomViews);
   });
 });
 
@@ -108,13 +112,5 @@ describe("the meeting", () => {
   });
   afterAll(() => Promise.all([meeting.program.stop(), relay.close()]));
 
-  describe.each(sizes)("at $width x $height", (size) => {
-    beforeAll(() => meeting.page.setViewportSize(size));
-
-    test.each(languageCodes)("reads well in %s", async (language) => {
-      await take(meeting.page, chooseInMeeting(language));
-      await speaking(meeting.page, language);
-      expect(await faultsIn(meeting.page, language, meetingViews)).toEqual([]);
-    });
-  });
+  testBoard(() => meeting.page, chooseInMeeting, meetingViews);
 });
