@@ -57,10 +57,10 @@ export function createPageInput(page: Promise<PageTarget>) {
       );
     },
 
+    /** As in Electron, the page gets what the clipboard holds when it comes to the paste. */
     paste(): void {
-      const content = held;
       play(async (target) => {
-        await fillClipboard(target, content);
+        await fillClipboard(target, held);
         await target.session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["paste"] });
       });
     },

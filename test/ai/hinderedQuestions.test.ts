@@ -108,26 +108,30 @@ test("a question right after the start gets through, though the load that it fin
   expect((await sites.doubao.message(0)).text).toBe("Solve");
 }, 360_000);
 
-test("a page that builds its input late, and is busy for long with a picture, gets the question all the same", async () => {
+test("a page that builds its input late, and is busy for long with each picture, gets them all", async () => {
   const { api, sites, choose } = await startWithChat();
   for (const name of siteNames) {
     const site = sites[name];
     await choose(name);
     await api.aiOpen(barCopy);
     await site.run(() => {
+      const busyMs = 3500;
+      window.uploadMs = busyMs + 500;
       const form = document.querySelector("form")!;
       form.hidden = true;
       setTimeout(() => {
         form.hidden = false;
       }, 2000);
       addEventListener("paste", ({ clipboardData }) => {
-        const end = performance.now() + 4000;
+        const end = performance.now() + busyMs;
         while (clipboardData?.files.length && performance.now() < end);
       });
     });
-    expect(await api.aiAsk(question(50)), name).toBe(true);
+    site.reply({ text: "[[start]]\n<p>Minutes</p>\n[[end]]" });
+    const answer = api.aiTranscribe({ prompt: "Transcribe", pngs: [png(50), png(60), png(70)] });
+    expect(await answer, name).toMatchObject({ ok: true });
     const { text, images } = await site.message(0);
-    expect([text, images.length]).toEqual(["Solve", 1]);
-    await site.idle();
+    const widths = images.map((image) => PNG.sync.read(image).width);
+    expect([text, ...widths], name).toEqual(["Transcribe", 50, 60, 70]);
   }
 }, 360_000);

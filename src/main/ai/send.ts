@@ -81,6 +81,16 @@ async function runPatiently(page: ChatPage, script: PageScript<unknown>): Promis
   }
 }
 
+/**
+ * The page's time to take in what was pasted. It reads the clipboard only when it comes to the paste, so a busy page
+ * has to answer first.
+ */
+async function takeIn({ page, here }: Paste, ms: number): Promise<boolean> {
+  if (!(await hold(pulseMs, here))) return false;
+  const answered = await runPatiently(page, { text: "true" }).catch(() => false);
+  return answered === true && hold(ms - pulseMs, here);
+}
+
 function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
   const { prompt, pngs, imagesOnly, includeImages, meeting } = message;
   let requestId = 0;
@@ -142,15 +152,17 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
   };
 }
 
-function genericComposer({ page, here, warn }: Paste): Composer {
+function genericComposer(paste: Paste): Composer {
+  const { page, here, warn } = paste;
   return {
     focus: pageScript("focusChatInput"),
     typesAnywhere: true,
     prepare: async () => ({ kind: "generic" }),
 
     async send() {
-      if (!(await hold(enterDelayMs, here))) return false;
-      const generating = await runPatiently(page, pageScript("genericGenerating")).catch(() => true);
+      const free = await takeIn(paste, enterDelayMs);
+      const generating =
+        !free || (await runPatiently(page, pageScript("genericGenerating")).catch(() => true));
       if (!here()) return false;
       if (generating) {
         warn("send-not-ready");
@@ -173,10 +185,10 @@ async function focusInput({ page, here }: Paste, { focus }: Composer): Promise<b
   return true;
 }
 
-async function pastePictures({ page, message, here }: Paste): Promise<boolean> {
+async function pastePictures(paste: Paste): Promise<boolean> {
+  const { page, message, here } = paste;
   for (const [index, png] of message.pngs.entries()) {
-    // The page must have taken the last one before the clipboard changes.
-    if (!(await hold(index === 0 ? 0 : imageDelayMs, here))) return false;
+    if (index > 0 && !(await takeIn(paste, imageDelayMs))) return false;
     const picture = new Blob([new Uint8Array(png)], { type: "image/png" });
     await clipboard.write([new ClipboardItem({ "image/png": picture })]);
     if (!here()) return false;
@@ -219,7 +231,7 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
     await clipboard.writeText(message.prompt);
     if (!here()) return null;
     page.paste();
-    if (!(await hold(imageDelayMs, here))) return null;
+    if (!(await takeIn(paste, imageDelayMs))) return notReady();
 
     const sent = await composer.prepare();
     if (!sent) return notReady();
