@@ -1,6 +1,6 @@
 import type * as electron from "electron";
 import { BrowserWindow } from "./browserWindow.ts";
-import { holdForPaste } from "./pageInput.ts";
+import { heldText, holdForPaste } from "./pageInput.ts";
 import type { Part } from "./part.ts";
 
 export class ClipboardItem {
@@ -28,6 +28,9 @@ export const clipboard = {
     const code = `Clipboard.prototype.writeText.call(navigator.clipboard, ${JSON.stringify(text)})`;
     await window?.webContents.executeJavaScript(code, true);
   },
+
+  /** What other programs have copied since doesn't count, as pages don't get that either. */
+  readText: async () => heldText(),
 
   /** Reaches the desktop with the next paste. */
   async write(items: electron.ClipboardItem[]): Promise<void> {

@@ -10,6 +10,8 @@ export function holdForPaste(content: Record<string, Buffer>): void {
   held = content;
 }
 
+export const heldText = (): string => held["text/plain"]?.toString() ?? "";
+
 function keyOf(keyCode: string) {
   if (keyCode === "Return" || keyCode === "Enter")
     return { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13 };

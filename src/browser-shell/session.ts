@@ -113,7 +113,7 @@ export async function applyPermissions(contents: WebContents): Promise<Permissio
   const partition = bySession.get(contents.session);
   if (!partition) return [];
   const { check, request } = partition;
-  const requestingUrl = contents.getURL();
+  const requestingUrl = contents.mainFrame.url;
   const { chromium, context } = await partition.storage;
   const download = createEvent({});
   partition.session.emit("will-download", download);

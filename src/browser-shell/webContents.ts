@@ -176,7 +176,9 @@ export function createWebContents(host: WebContentsHost): PageControl {
       contents.emit("render-process-gone", createEvent({}), { reason: "crashed", exitCode: 1 });
     });
     session.on("Page.javascriptDialogOpening", async ({ type }) => {
-      const closing = type === "beforeunload" && performance.now() - leavingSince > leavingMs;
+      // A busy page may ask long after its load has begun.
+      const leaving = progress.isWaitingForResponse() || performance.now() - leavingSince < leavingMs;
+      const closing = type === "beforeunload" && !leaving;
       await session.send("Page.handleJavaScriptDialog", { accept: !closing }).catch(ignoreEnd);
       if (closing && !destroyed) host.onCloseRequest();
     });
@@ -305,8 +307,6 @@ export function createWebContents(host: WebContentsHost): PageControl {
     loadURL: (url: string) => askForLoad(url, false),
 
     reload: () => void askForLoad(address, true),
-
-    getURL: () => address,
 
     send(channel: string, ...args: unknown[]): void {
       link.send(["event", channel, args]);

@@ -125,9 +125,9 @@ export interface ChatGptScripts {
 }
 
 export interface DoubaoScripts {
-  /** Opens a draft, which lives for 45 s. */
+  /** Opens a draft, which lives for two minutes. */
   doubaoFocusDraft(origins: readonly string[], draftId: string): boolean;
-  doubaoSend(origins: readonly string[], draft: DoubaoDraft): DoubaoSendStatus;
+  doubaoSend(origins: readonly string[], draft: DoubaoDraft): Promise<DoubaoSendStatus>;
   doubaoEndDraft(draftId: string): void;
   /** With a draft's id nothing but the reply to that draft is read. */
   doubaoRead(origins: readonly string[], draftId: string | null): Promise<DoubaoReadResult>;

@@ -7,6 +7,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import { PNG } from "pngjs";
 import { onTestFinished } from "vitest";
 import type { AiBarCopy } from "../../src/shared/ai.ts";
 import type { BoardApi } from "../../src/shared/channels.ts";
@@ -69,3 +70,17 @@ export async function startWithChat(options: ProgramOptions = {}) {
     choose: (name: SiteName) => api.aiSelect(name),
   };
 }
+
+/** A question of the classroom with a picture that its width tells from others. */
+export const question = (width: number) => ({
+  pngBase64: pngOf(width),
+  prompt: "Solve",
+  pasteImages: false,
+  imagesOnly: false,
+  copy: barCopy,
+});
+
+export const pngOf = (width: number) =>
+  PNG.sync.write({ width, height: 40, data: Buffer.alloc(width * 160, 255) } as PNG).toString("base64");
+
+export const widthsOf = (pictures: Buffer[]) => pictures.map((picture) => PNG.sync.read(picture).width);

@@ -163,13 +163,21 @@ function createSite(name: SiteName, port: number) {
 
   /** Calls a function inside the site's open page; argument and result travel as JSON. */
   async function run<Result, Argument = undefined>(
-    action: (argument: Argument) => Result,
+    action: string | ((argument: Argument) => Result),
     argument?: Argument,
   ): Promise<Awaited<Result>> {
     const id = await order(`(${action})(${JSON.stringify(argument)})`);
     const { value, error } = await until(`the page of ${name} to answer`, () => outcomes.get(id));
     if (error) throw new Error(error);
     return value as Awaited<Result>;
+  }
+
+  const block =
+    'then => { const request = new XMLHttpRequest(); request.open("GET", "/hang", false); request.send(); then(); }';
+  async function blocked(): Promise<{ recover(): void }> {
+    const response = await until(`${name} to hang`, () => [...hung][0]);
+    hung.delete(response);
+    return { recover: () => void response.end() };
   }
 
   const site = {
@@ -219,14 +227,20 @@ function createSite(name: SiteName, port: number) {
       return { fail: async () => void (await asked).socket?.end("This is no web page") };
     },
     signIn: () => run(async () => void (await fetch("/sign-in"))),
-    /** Blocks the page's thread, without using a processor, until it is told to recover. */
-    async hang(): Promise<{ recover(): void }> {
-      await order(
-        '(request => { request.open("GET", "/hang", false); request.send(); })(new XMLHttpRequest())',
+    /**
+     * Blocks the page's thread, without using a processor, until it is told to recover. `then` comes before whatever the
+     * page was asked meanwhile.
+     */
+    async hang(then = () => {}): Promise<{ recover(): void }> {
+      await order(`(${block})(${then})`);
+      return blocked();
+    },
+    /** So it will at the next event of that name. */
+    async hangAt(event: string): Promise<{ reached: typeof blocked }> {
+      await run(
+        `() => addEventListener("${event}", () => (${block})(() => {}), { capture: true, once: true })`,
       );
-      const response = await until(`${name} to hang`, () => [...hung][0]);
-      hung.delete(response);
-      return { recover: () => void response.end() };
+      return { reached: blocked };
     },
     async navigate(address: string): Promise<void> {
       await order(`location.assign(${JSON.stringify(address)})`);

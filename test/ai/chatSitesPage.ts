@@ -67,6 +67,8 @@ const sites: Record<SiteName, Site> = {
 declare global {
   /** How long each picture takes. */
   var uploadMs: number;
+  /** The page has all pictures at once that are on their way. */
+  var finishUploads: () => void;
 }
 
 const fragment = (html: string) => document.createRange().createContextualFragment(html);
@@ -104,13 +106,13 @@ export function startChat(name: SiteName): void {
   const field = input instanceof HTMLTextAreaElement ? "value" : "innerText";
   const typed = (): string => Reflect.get(input, field);
   let files: File[] = [];
-  let uploads = 0;
+  const uploads = new Set<() => void>();
   let generating = false;
   let exchanges = 0;
 
   function state(): ComposerState {
     if (generating) return "generating";
-    if (uploads > 0) return "uploading";
+    if (uploads.size > 0) return "uploading";
     return typed().trim() || files.length > 0 ? "filled" : "empty";
   }
 
@@ -157,18 +159,21 @@ export function startChat(name: SiteName): void {
     update();
   }
 
+  window.finishUploads = () => {
+    for (const finish of uploads) finish();
+  };
   input.oninput = update;
   input.onpaste = (event) => {
     for (const file of event.clipboardData?.files ?? []) {
       event.preventDefault();
       previews.append(Object.assign(new Image(), { src: URL.createObjectURL(file) }));
-      uploads++;
-      update();
-      setTimeout(() => {
-        uploads--;
-        files.push(file);
+      const finish = () => {
+        if (uploads.delete(finish)) files.push(file);
         update();
-      }, window.uploadMs);
+      };
+      uploads.add(finish);
+      update();
+      setTimeout(finish, window.uploadMs);
     }
   };
   input.onkeydown = (event) => {

@@ -1,17 +1,16 @@
 import { join } from "node:path";
 import jpeg from "jpeg-js";
-import { PNG } from "pngjs";
 import { expect, test } from "vitest";
-import { startWithChat } from "./aiProgram.ts";
+import { pngOf, startWithChat, widthsOf } from "./aiProgram.ts";
 
-const pixels = (width: number) => ({ width, height: 40, data: Buffer.alloc(width * 160, 255) });
-const png = (width: number) => PNG.sync.write(pixels(width) as PNG).toString("base64");
+const jpegOf = (width: number) =>
+  jpeg.encode({ width, height: 40, data: Buffer.alloc(width * 160, 255) }).data.toString("base64");
 const jpegWidth = (address: string) => jpeg.decode(Buffer.from(address.split(",")[1]!, "base64")).width;
 const explain = {
   prompt: "Explain plainly",
   webPrompt: "Explain natively",
   prompts: ["Explain"],
-  png: png(60),
+  png: pngOf(60),
 };
 
 test("pages are transcribed and regions explained without the window ever being shown", async () => {
@@ -23,11 +22,15 @@ test("pages are transcribed and regions explained without the window ever being 
   });
   expect(doubao.visits).toEqual([]);
 
-  const writing = doubao.reply({ text: "Here:\n[[start]]\n<p>Minutes</p>\n[[end]]", held: true });
-  const pngs = [png(50), jpeg.encode(pixels(70)).data.toString("base64")];
-  const transcript = api.aiTranscribe({ prompt: "Transcribe", pngs });
-  const { text, images } = await doubao.message(0);
-  expect([text, ...images.map((image) => PNG.sync.read(image).width)]).toEqual(["Transcribe", 50, 70]);
+  const notes = "Here:\n[[start]]\n<p>Minutes</p>\n[[end]]";
+  const transcribe = () => api.aiTranscribe({ prompt: "Transcribe", pngs: [pngOf(50), jpegOf(70)] });
+  doubao.reply({ text: notes });
+  expect(await transcribe()).toMatchObject({ ok: true });
+  // The second notes say the same, of the same pages.
+  const writing = doubao.reply({ text: notes, held: true });
+  const transcript = transcribe();
+  const { text, images } = await doubao.message(1);
+  expect([text, ...widthsOf(images)]).toEqual(["Transcribe", 50, 70]);
   // Neither a dialog nor another model brings the parked window up, or ends the wait.
   await api.aiSuspend();
   await api.aiResume();

@@ -197,7 +197,7 @@ describe("pages and messages", () => {
       location.href = "./other.html?name=%20";
     });
     const address = () =>
-      app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.webContents.getURL());
+      app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.webContents.mainFrame.url);
     await expect.poll(address).toMatch(/other\.html\?name=%20$/);
   });
 
@@ -298,7 +298,7 @@ describe("pages and messages", () => {
         await event(name);
         steps.push(`${asks()}`);
       }
-      await window.webContents.loadURL(`${window.webContents.getURL()}?again`);
+      await window.webContents.loadURL(`${window.webContents.mainFrame.url}?again`);
       return steps;
     });
     expect(log).toEqual([

@@ -13,7 +13,9 @@ let pace = paces[process.env.TEST_HURRY] ?? steady;
 
 // By their length in ms, the timers that wait for the test when their time has come.
 const held = new Map(JSON.parse(process.env.TEST_HELD_TIMERS ?? "[]").map((ms) => [ms, []]));
+const hurried = new Set();
 const timers = {
+  hurry: (ms) => void hurried.add(ms),
   hold: (ms) => void held.set(ms, []),
   due: (ms) => held.get(ms).length,
   release(ms) {
@@ -28,7 +30,8 @@ function unlessHeld(run, ms) {
 }
 
 globalThis.setTimeout = Object.assign(
-  (run, ms, ...args) => setTimer(unlessHeld(run, ms), pace(ms), ...args),
+  (run, ms, ...args) =>
+    setTimer(unlessHeld(run, ms), hurried.has(Math.round(ms)) ? ms / 5 : pace(ms), ...args),
   setTimer,
 );
 process.on("message", (message) => {

@@ -214,6 +214,8 @@ export async function startShell(options: ShellOptions) {
 
     /** Holds the host's timers of one length back when their time has come, so that a short state lasts. */
     timers: (ms: number) => ({
+      /** From now on they take a fifth of their time; for a limit that a test is there to reach. */
+      hurry: () => call("timers", ["hurry", ms]),
       hold: () => call("timers", ["hold", ms]),
       /** How many wait. */
       due: () => call("timers", ["due", ms]),

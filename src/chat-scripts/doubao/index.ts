@@ -5,7 +5,8 @@ import { doubaoFocusDraftScript, doubaoSendWithReplyTracking, endDraft } from ".
 
 export const scripts: DoubaoScripts = {
   doubaoFocusDraft: (origins, draftId) => onOrigin(origins) && doubaoFocusDraftScript(draftId),
-  doubaoSend: (origins, draft) => (onOrigin(origins) ? doubaoSendWithReplyTracking(draft) : "wrong-page"),
+  doubaoSend: async (origins, draft) =>
+    onOrigin(origins) ? doubaoSendWithReplyTracking(draft) : "wrong-page",
   doubaoEndDraft: endDraft,
   doubaoRead: async (origins, draftId) =>
     onOrigin(origins) ? doubaoReadTrackedReply(draftId) : { status: "wrong-page" },

@@ -1,11 +1,14 @@
 import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts";
+import { wait } from "../../shared/wait.ts";
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
 import { chatAddress, composerInput, doubaoMeetingReplySnapshot, isGenerating } from "./page.ts";
 
-/** Enough to paste ten pictures and to wait until the page has taken them in. */
-const draftLifeMs = 45_000;
+/** Enough for ten pictures, with each of which the page is busy for seconds. */
+const draftLifeMs = 120_000;
+/** A page that hung gets to a send late; if that was given up, the end of its draft comes right behind. */
+const cancelMs = 100;
 
 /** Focuses the composer and opens a draft, which counts the pictures pasted into it. */
 export function doubaoFocusDraftScript(draftId: string): boolean {
@@ -54,7 +57,8 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
 }
 
 /** Notes what the page shows before Send is pressed, by which the reply is later told from older ones. */
-export function doubaoSendWithReplyTracking(draft: DoubaoDraft): DoubaoSendStatus {
+export async function doubaoSendWithReplyTracking(draft: DoubaoDraft): Promise<DoubaoSendStatus> {
+  await wait(cancelMs);
   const blocks = all(document, markup.block);
   const replies = all(document, markup.reply);
   const path = chatAddress();

@@ -4,6 +4,7 @@ import { chatServices } from "../config/chatServices.ts";
 import { alreadyThere, isWebAddress, pageKind } from "./addresses.ts";
 import { createForeignView } from "./foreignView.ts";
 import { pageScript } from "./pageScripts.ts";
+import type { Wanted } from "./work.ts";
 
 const loadMs = 20_000;
 const scriptMs = 2500;
@@ -21,6 +22,7 @@ export function createChatPage() {
   let gone = false;
   /** A document has come. Until then, and after a failure, the view has the address that it was to have. */
   let there = false;
+  let documents = 0;
   /** Nobody waits any longer for what the document still loads: behind a firewall some of it never comes. */
   let complete = false;
   /** Pictures were pasted and not sent. */
@@ -29,7 +31,8 @@ export function createChatPage() {
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
 
   const alive = () => !gone && !contents.isDestroyed();
-  const url = () => (alive() && there ? contents.getURL() : "");
+  // The frame's own address: that of the contents may be of a page that is still on its way.
+  const url = () => (alive() && there ? contents.mainFrame.url : "");
   const settledOn = (target: string) =>
     alreadyThere(url(), target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
 
@@ -69,8 +72,10 @@ export function createChatPage() {
 
   async function arrive(target: string, ended: Promise<boolean>, ms = loadMs): Promise<boolean> {
     const arrived = withTimeout(ended, ms).catch(() => {
-      misses += 1;
-      complete = there;
+      if (loading === own) {
+        misses += 1;
+        complete = there;
+      }
       return settledOn(target);
     });
     const own = { url: target, arrived };
@@ -100,7 +105,8 @@ export function createChatPage() {
    * conversation with it, so not after a question that the person has sent by hand.
    */
   async function dropLeftovers(): Promise<boolean> {
-    leftovers &&= await confirms(pageScript("holdsDraft"));
+    // A page that is too busy to tell may be taking the picture in.
+    leftovers &&= await run(pageScript("holdsDraft")).then((holds) => holds === true, alive);
     if (!alive() || !leftovers) return alive();
     const address = url();
     contents.reload();
@@ -118,6 +124,7 @@ export function createChatPage() {
   contents.on("will-prevent-unload", (event) => event.preventDefault());
   contents.on("did-navigate", () => {
     there = true;
+    documents += 1;
     complete = false;
     leftovers = false;
   });
@@ -125,7 +132,9 @@ export function createChatPage() {
     complete = there;
   });
   contents.on("did-fail-load", (_event, code, _description, _address, isMainFrame) => {
-    if (isMainFrame && code !== aborted) there = false;
+    if (!isMainFrame || code === aborted) return;
+    there = false;
+    leftovers = false;
   });
   contents.on("render-process-gone", () => {
     gone = true;
@@ -143,6 +152,13 @@ export function createChatPage() {
     alive,
     /** Empty while no page is there. */
     url,
+    /** Another page is on its way. */
+    isLeaving: () => alive() && contents.isWaitingForResponse(),
+    /** True until the document moves to another address or gives way to another, be it the same one anew. */
+    stays(): Wanted {
+      const [document, address] = [documents, url()];
+      return () => documents === document && url() === address;
+    },
     /** False once the page has been silent for some eight seconds. */
     responsive: () => alive() && misses < mostMisses,
     /** Whether a load can be left to this view. A page that was once too slow gets a second chance. */

@@ -36,8 +36,8 @@ export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSen
     async readReply(wanted: Wanted): Promise<AiReadResult["code"]> {
       const page = window.chat();
       if (!page?.alive()) return "fail";
-      const address = page.url();
-      const here = () => wanted() && page.alive() && page.url() === address;
+      const stays = page.stays();
+      const here = () => wanted() && page.alive() && stays();
       await page.injectScripts();
       if (!here()) return "unconfirmed";
 

@@ -7,7 +7,7 @@ import type { ChatPage } from "./chatPage.ts";
 import { type PageScript, pageScript } from "./pageScripts.ts";
 import { asRecord } from "./requests.ts";
 import type { OpenChat } from "./window.ts";
-import { hold, type Wanted, type Work } from "./work.ts";
+import { hold, type Wanted, type Work, whileWanted } from "./work.ts";
 
 export const focusDelayMs = 320;
 /** A page that has only just loaded may still be building its input. */
@@ -50,7 +50,7 @@ interface Paste {
   message: Message;
   /** Still wanted, wherever the page has moved. */
   wanted: Wanted;
-  /** Still wanted, and at the address where it began. */
+  /** Still wanted, and in the document that has the focus. */
   here: Wanted;
   warn(warning: AiSendWarning): void;
 }
@@ -68,14 +68,16 @@ interface Composer {
 }
 
 /** Waits for a page that is busy with pictures, but not for one that hangs. */
-async function runPatiently(page: ChatPage, script: PageScript<unknown>): Promise<unknown> {
+async function runPatiently({ page, wanted }: Paste, script: PageScript<unknown>): Promise<unknown> {
   let open = true;
-  async function watch(): Promise<never> {
-    while (await hold(pulseMs, () => open && page.responsive())) await page.answers();
-    throw new Error("The chat page hangs");
+  const waits = () => open && wanted() && page.responsive();
+  /** Whether it still answers shows only when it is asked. */
+  async function keepAsking(): Promise<void> {
+    while (await hold(pulseMs, waits)) await page.answers();
   }
+  void keepAsking();
   try {
-    return await Promise.race([page.run(script, uploadMs), watch()]);
+    return await whileWanted(page.run(script, uploadMs), waits);
   } finally {
     open = false;
   }
@@ -85,13 +87,15 @@ async function runPatiently(page: ChatPage, script: PageScript<unknown>): Promis
  * The page's time to take in what was pasted. It reads the clipboard only when it comes to the paste, so a busy page
  * has to answer first.
  */
-async function takeIn({ page, here }: Paste, ms: number): Promise<boolean> {
+async function takeIn(paste: Paste, ms: number): Promise<boolean> {
+  const { here } = paste;
   if (!(await hold(pulseMs, here))) return false;
-  const answered = await runPatiently(page, { text: "true" }).catch(() => false);
+  const answered = await runPatiently(paste, { text: "true" }).catch(() => false);
   return answered === true && hold(ms - pulseMs, here);
 }
 
-function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
+function chatGptComposer(paste: Paste): Composer {
+  const { page, message, wanted, warn } = paste;
   const { prompt, pngs, imagesOnly, includeImages, meeting } = message;
   let requestId = 0;
   return {
@@ -106,7 +110,7 @@ function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
     },
 
     async send() {
-      const sending = runPatiently(page, pageScript("chatGptSendWhenReady", requestId));
+      const sending = runPatiently(paste, pageScript("chatGptSendWhenReady", requestId));
       const answer = asRecord(await sending.catch(() => null));
       const status = typeof answer.status === "string" ? answer.status : "clicked-unconfirmed";
       if (status === "sent" || status === "handled-manually") page.noteSent();
@@ -122,7 +126,8 @@ function chatGptComposer({ page, message, wanted, warn }: Paste): Composer {
   };
 }
 
-function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): Composer {
+function doubaoComposer(paste: Paste, draftId: string): Composer {
+  const { page, message, here, warn } = paste;
   const { origins } = chatServices.doubao;
   const { prompt, pngs, includeImages, imagesOnly } = message;
   const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
@@ -133,7 +138,7 @@ function doubaoComposer({ page, message, here, warn }: Paste, draftId: string): 
     async send() {
       const latest = performance.now() + uploadMs;
       let end = performance.now() + readyMs;
-      const press = () => runPatiently(page, pageScript("doubaoSend", origins, draft)).catch(() => "failed");
+      const press = () => runPatiently(paste, pageScript("doubaoSend", origins, draft)).catch(() => "failed");
       let status = await press();
       while (status === "uploading" || status === "not-ready") {
         if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
@@ -160,16 +165,20 @@ function genericComposer(paste: Paste): Composer {
     prepare: async () => ({ kind: "generic" }),
 
     async send() {
-      const free = await takeIn(paste, enterDelayMs);
+      // Words on the clipboard are another program's, and may have come in the place of the picture.
+      const free = (await takeIn(paste, enterDelayMs)) && (await clipboard.readText()) === "";
       const generating =
-        !free || (await runPatiently(page, pageScript("genericGenerating")).catch(() => true));
+        !free || (await runPatiently(paste, pageScript("genericGenerating")).catch(() => true));
       if (!here()) return false;
       if (generating) {
         warn("send-not-ready");
         return false;
       }
       page.tapKey("Return");
-      page.noteSent();
+      // Some take no Return while a picture is on its way.
+      const refused = (await hold(pulseMs, here)) && (await page.confirms(pageScript("holdsDraft")));
+      if (refused) warn("send-unconfirmed");
+      else page.noteSent();
       return true;
     },
 
@@ -179,10 +188,24 @@ function genericComposer(paste: Paste): Composer {
 
 async function focusInput({ page, here }: Paste, { focus }: Composer): Promise<boolean> {
   const end = performance.now() + inputMs;
-  while (!(await page.confirms(focus))) {
+  while (!(await page.confirms(focus)) || page.isLeaving()) {
     if (performance.now() >= end || !(await hold(retryMs, here))) return false;
   }
   return true;
+}
+
+/** In the place of whatever the focused input held. */
+async function pastePrompt(paste: Paste, focused: boolean): Promise<boolean> {
+  const { page, message, here } = paste;
+  for (let again = focused; ; again = false) {
+    if (focused) page.selectAll();
+    await clipboard.writeText(message.prompt);
+    if (!here()) return false;
+    page.paste();
+    if (!(await takeIn(paste, imageDelayMs))) return false;
+    // Otherwise another program has copied something, which the page may have got instead.
+    if (!again || (await clipboard.readText()) === message.prompt) return here();
+  }
 }
 
 async function pastePictures(paste: Paste): Promise<boolean> {
@@ -204,10 +227,11 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
   let drafts = 0;
 
   return async ({ page, portal }, message, stillWanted) => {
-    const address = page.url();
-    if (!reachedPortal(address, portal)) return null;
     const wanted = () => stillWanted() && page.alive();
-    const here = () => wanted() && page.url() === address;
+    // Until it has built its input, a page may still send itself on.
+    let stays: Wanted = () => reachedPortal(page.url(), portal);
+    const here = () => wanted() && stays();
+    if (!here()) return null;
     const paste: Paste = { page, message, wanted, here, warn: message.meeting ? () => {} : showWarning };
     const notReady = () => {
       if (here()) paste.warn("send-not-ready");
@@ -221,17 +245,12 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
 
     drafts += 1;
     const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: genericComposer };
-    const composer = composers[pageKind(address)](paste, `ql${drafts}`);
+    const composer = composers[pageKind(page.url())](paste, `ql${drafts}`);
     const focused = await focusInput(paste, composer);
-    if (!focused && !(composer.typesAnywhere && (await page.answers()))) return notReady();
-    if (!here()) return null;
-
-    // The prompt takes the place of whatever the input held.
-    if (focused) page.selectAll();
-    await clipboard.writeText(message.prompt);
-    if (!here()) return null;
-    page.paste();
-    if (!(await takeIn(paste, imageDelayMs))) return notReady();
+    const ready = focused || (composer.typesAnywhere && (await page.answers()));
+    if (!ready || page.isLeaving()) return notReady();
+    stays = page.stays();
+    if (!(await pastePrompt(paste, focused))) return notReady();
 
     const sent = await composer.prepare();
     if (!sent) return notReady();

@@ -19,6 +19,20 @@ export async function hold(ms: number, wanted: Wanted): Promise<boolean> {
   return wanted();
 }
 
+/** The outcome of work under way, or a failure as soon as nobody wants it any more; the work itself runs on. */
+export async function whileWanted<Result>(work: Promise<Result>, wanted: Wanted): Promise<Result> {
+  let open = true;
+  async function giveUp(): Promise<never> {
+    while (await hold(sliceMs, () => open && wanted()));
+    throw new Error("No longer wanted");
+  }
+  try {
+    return await Promise.race([work, giveUp()]);
+  } finally {
+    open = false;
+  }
+}
+
 export type Work = ReturnType<typeof createWork>;
 
 /** What outdates running work: another chat page, a newer explain, a cancel, the end of the program. */
