@@ -85,17 +85,27 @@ test("the window is warmed unseen, steps aside and comes back, and keeps convers
   await expect.poll(() => doubao.visits.map(({ signedIn }) => signedIn)).toEqual([false, true]);
 }, 360_000);
 
-test("a snip begins and is captured at once, also while the AI window loads another page", async () => {
+test("nobody waits for a page that doesn't come: neither snips, nor the window, nor another model", async () => {
   const { board, api, sites, choose } = await startWithChat();
   await api.aiOpen(barCopy);
-  const load = sites.plain.leaveUnanswered();
+  sites.plain.leaveUnanswered();
   const chosen = choose("plain");
   await expect.poll(() => sites.plain.visits.length).toBe(1);
-  await board.locator("[data-command=ai]:visible").click();
-  await board.locator("#ai-snip").waitFor({ timeout: 10_000 });
-  expect(await api.aiShown()).toBe(false);
+  const snip = board.locator("#ai-snip");
+  async function startSnip(): Promise<void> {
+    await board.locator("[data-command=ai]:visible").click();
+    await snip.waitFor({ timeout: 10_000 });
+    expect(await api.aiShown()).toBe(false);
+  }
+  await startSnip();
   expect(await Promise.race([api.aiCapture({ x: 0, y: 0, w: 50, h: 50 }), chosen])).toBeTruthy();
-  await load.fail();
-  await chosen;
-  expect(await api.aiShown()).toBe(false);
+  // A press without a box opens the window.
+  await snip.click();
+  await expect.poll(api.aiShown, { timeout: 5000 }).toBe(true);
+  await startSnip();
+  await board.keyboard.press("Escape");
+  await expect.poll(api.aiShown, { timeout: 5000 }).toBe(true);
+  const other = choose("chatgpt");
+  await expect.poll(() => sites.chatgpt.visits.length, { timeout: 10_000 }).toBe(1);
+  await Promise.all([chosen, other]);
 }, 360_000);

@@ -23,7 +23,7 @@ export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSen
   return {
     async sendAsk({ copy, prompt, pngBase64, pasteImages, imagesOnly }: AiAskRequest, wanted: Wanted) {
       if (!wanted()) return false;
-      const chat = await window.reveal(copy);
+      const [chat] = await Promise.all([window.openSelected(wanted), window.show(copy)]);
       const pngs = wanted() && (await chat.page.dropLeftovers()) && decodePictures([pngBase64]);
       if (!pngs) return false;
       window.showUnlessHeld();

@@ -34,7 +34,7 @@ export function createMeetingFlows(window: AiWindow, pasteAndSend: PasteAndSend)
   ): Promise<Result | typeof failure> {
     const pngs = wanted() && decodePictures(pictures);
     if (!pngs) return failure;
-    const chat = await window.openSelected();
+    const chat = await window.openSelected(wanted);
     if (!wanted() || !chat.loaded || !reachedPortal(chat.page.url(), chat.portal)) return failure;
     let answered = false;
     try {

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { app, net, type WebContents } from "electron";
-import type { AiCatalog } from "../../shared/ai.ts";
+import type { AiBarCopy, AiCatalog } from "../../shared/ai.ts";
 import type { RequestChannel } from "../../shared/channelKinds.ts";
 import { channels } from "../../shared/channels.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
@@ -80,11 +80,18 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   }
   const always = () => true;
 
+  /** The window shows at once, whatever holds the lock, and not again later, when a snip may have hidden it. */
+  async function showSelected(copy: AiBarCopy | null): Promise<boolean> {
+    const wanted = work.onThisPortal();
+    const shown = window.show(copy).then(always, () => false);
+    await lock<unknown>(null, () => wanted() && window.openSelected(wanted));
+    return shown;
+  }
+
   async function changeModel(change: () => Promise<void>): Promise<void> {
     work.invalidatePortal();
     await change();
-    // A job before this one may hide the window.
-    if (window.isShown()) await lock<unknown>(null, () => window.isShown() && window.reveal(null));
+    if (window.isShown()) await showSelected(null);
   }
 
   function releasePageHold(): void {
@@ -107,14 +114,13 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   answer(channels.aiShown, window.isShown);
   // A page that loads may hold the lock for many seconds, and boards rest until the window has made way for a snip.
   answerBoard(channels.aiHide, undefined, window.hide, always);
-  answerBoard(channels.aiOpen, false, (copy) =>
-    lock(false, () => window.reveal(readCopy(copy)).then(always)),
-  );
+  answerBoard(channels.aiOpen, false, (copy) => showSelected(readCopy(copy)));
   answerBoard(channels.aiShowPage, false, (value) => {
     const address = asText(value).trim();
     if (!isWebAddress(address)) return null;
     work.invalidatePortal();
-    return lock(false, () => window.showPage(addressInUse(address)));
+    const wanted = work.onThisPortal();
+    return lock(false, () => window.showPage(addressInUse(address), wanted));
   });
   answerBoard(channels.aiSuspend, undefined, () => {
     pageHolds += 1;

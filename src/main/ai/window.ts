@@ -5,6 +5,7 @@ import type { ChatPage } from "./chatPage.ts";
 import { createFrame, type Frame } from "./frame.ts";
 import { createHolds } from "./holds.ts";
 import { createTitle } from "./title.ts";
+import { type Wanted, whileWanted } from "./work.ts";
 
 interface AiWindowHost {
   board(): BrowserWindow | null;
@@ -39,12 +40,12 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     return built;
   }
 
-  async function open(address: string): Promise<OpenChat> {
+  /** A page may take long to come. Who no longer wants it doesn't keep others waiting. */
+  async function open(address: string, wanted: Wanted): Promise<OpenChat> {
     const page = await ensure().usableChat();
-    return { page, portal: address, loaded: await page.load(address) };
+    const loaded = await whileWanted(page.load(address), wanted).catch(() => false);
+    return { page, portal: address, loaded };
   }
-
-  const openSelected = async () => open(await portalUrl());
 
   function showUnlessHeld(): void {
     if (!holds.any()) frame()?.show();
@@ -55,7 +56,8 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     isShown,
     hide,
     showUnlessHeld,
-    openSelected,
+    /** The chosen model's page, whether the window is seen or not. */
+    openSelected: async (wanted: Wanted) => open(await portalUrl(), wanted),
     bar: () => frame()?.bar ?? null,
     chat: () => frame()?.chat() ?? null,
     /** With a new page, in which nothing was asked; it loads before somebody asks again. */
@@ -63,30 +65,28 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     park: () => frame()?.park(),
     unpark: () => frame()?.unpark(),
 
-    /** Shows the chosen chat page where the window last stood. */
-    async reveal(copy: AiBarCopy | null): Promise<OpenChat> {
+    /** Shows the window at once where it last stood, whatever its chat page is doing; done when its bar is ready. */
+    async show(copy: AiBarCopy | null): Promise<void> {
       const { bar, setTitle } = ensure();
       if (copy) title.note(copy.title);
       setTitle(title.text());
       showUnlessHeld();
-      const [chat] = await Promise.all([openSelected(), bar.install().then(() => copy && bar.apply(copy))]);
-      if (!frame()) throw new Error("The AI window is gone");
-      if (holds.any()) hide();
-      return chat;
+      await bar.install();
+      if (copy) bar.apply(copy);
     },
 
     /** For signing in from the meeting board, whose own sheet must not cover the page. */
-    async showPage(address: string): Promise<boolean> {
+    async showPage(address: string, wanted: Wanted): Promise<boolean> {
       const { bar, showRaised } = ensure();
       showRaised();
-      await Promise.all([open(address), bar.install()]);
+      await Promise.all([open(address, wanted), bar.install()]);
       if (isShown()) frame()?.bringToFront();
       return frame() !== null;
     },
 
     /** Has the page ready, unseen, before anybody asks. */
     async warm(): Promise<void> {
-      await Promise.all([ensure().bar.install(), openSelected()]);
+      await Promise.all([ensure().bar.install(), open(await portalUrl(), running)]);
     },
 
     close: () => frame()?.destroy(),

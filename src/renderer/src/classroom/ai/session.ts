@@ -83,8 +83,10 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     };
   }
 
+  /** No later press waits for the answer, which comes only with the chat page. */
   async function openWindow(): Promise<void> {
-    if (!(await api.aiOpen(await labels()))) await tellAiUnavailable();
+    const opened = api.aiOpen(await labels()).catch(() => false);
+    opened.then((isOpen) => void (isOpen || tellAiUnavailable()));
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
@@ -92,7 +94,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     await nextFrames();
     const pngBase64 = await api.aiCapture(rect);
     if (!pngBase64) {
-      if (wasShown) await api.aiOpen(await labels());
+      if (wasShown) await openWindow();
       return tell("message.screen_capture_failed");
     }
     const sent = await api.aiAsk({
