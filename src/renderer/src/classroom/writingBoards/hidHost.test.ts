@@ -302,13 +302,15 @@ test("a touch that names its board writes nothing, not even after the question",
   expect(strokes()).toHaveLength(1);
 });
 
-test("a capture gets the contacts in window coordinates and ends what was being written", () => {
-  const { snip, draw, touch, lift, strokes } = setUp();
-  draw(2, 3, 0.1, 0.2);
+test("a capture gets the contacts that come after it, in window coordinates, while others finish their stroke", () => {
+  const { snip, draw, touch, lift, write, strokes } = setUp();
+  draw(1, 3, 0.1, 0.2);
   snip.on = true;
+  write(1, 3, 0.2, 0.3);
+  expect(strokes()).toEqual([[100, 290]]);
   touch(2, 3, 0.5);
   lift(2, 3, 0.5);
-  expect(strokes()).toEqual([[1060, 1150]]);
+  expect(strokes()).toHaveLength(1);
   expect(snip.feed.mock.calls).toEqual([
     [2 * 256 + 3, 1450, 560, true],
     [2 * 256 + 3, 1450, 560, false],

@@ -150,8 +150,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function press(touch: Touch, resting: boolean) {
     const role = contacts.role(touch.key);
-    const next = aiSnip.active() && !resting ? "snip" : (role ?? landing(touch, resting));
-    if (next && role !== "muted") contacts.give(touch, next);
+    // A snip takes only what lands after it has begun. Whoever writes meanwhile would end it by lifting the pen.
+    const next = role ?? (aiSnip.active() && !resting ? "snip" : landing(touch, resting));
+    if (next) contacts.give(touch, next);
     if (!role && (next === "pen" || next === "eraser") && !writingPage()) options.showWritingPage();
     contacts.follow(touch, resting);
   }
@@ -188,12 +189,12 @@ export function createHidHost(options: HidHostOptions): HidHost {
   }
 
   function receiveHull(hull: EraserHull) {
-    if (locked || identify.armed() || aiSnip.active()) return;
+    if (locked || identify.armed()) return;
     const board = place.find(hull.deviceIndex);
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (!role || role === "eraser") erasers.outline(key, board, hull);
+    if (role ? role === "eraser" : !aiSnip.active()) erasers.outline(key, board, hull);
   }
 
   roster.subscribe(syncRoster);
