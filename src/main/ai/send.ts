@@ -67,6 +67,15 @@ interface Composer {
   cancel(): void;
 }
 
+/** Looks again and again until it is so. */
+async function comesTrue(look: () => Promise<boolean>, ms: number, here: Wanted): Promise<boolean> {
+  const end = performance.now() + ms;
+  while (!(await look())) {
+    if (performance.now() >= end || !(await hold(retryMs, here))) return false;
+  }
+  return true;
+}
+
 /** Waits for a page that is busy with pictures, but not for one that hangs. */
 async function runPatiently({ page, wanted }: Paste, script: PageScript<unknown>): Promise<unknown> {
   let open = true;
@@ -176,22 +185,14 @@ function genericComposer(paste: Paste): Composer {
       }
       page.tapKey("Return");
       // Some take no Return while a picture is on its way.
-      const refused = (await hold(pulseMs, here)) && (await page.confirms(pageScript("holdsDraft")));
-      if (refused) warn("send-unconfirmed");
-      else page.noteSent();
+      const isGone = async () => !(await page.confirms(pageScript("holdsDraft")));
+      if (await comesTrue(isGone, readyMs, here)) page.noteSent();
+      else if (here()) warn("send-unconfirmed");
       return true;
     },
 
     cancel() {},
   };
-}
-
-async function focusInput({ page, here }: Paste, { focus }: Composer): Promise<boolean> {
-  const end = performance.now() + inputMs;
-  while (!(await page.confirms(focus)) || page.isLeaving()) {
-    if (performance.now() >= end || !(await hold(retryMs, here))) return false;
-  }
-  return true;
 }
 
 /** In the place of whatever the focused input held. */
@@ -246,7 +247,8 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
     drafts += 1;
     const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: genericComposer };
     const composer = composers[pageKind(page.url())](paste, `ql${drafts}`);
-    const focused = await focusInput(paste, composer);
+    const hasFocus = async () => (await page.confirms(composer.focus)) && !page.isLeaving();
+    const focused = await comesTrue(hasFocus, inputMs, here);
     const ready = focused || (composer.typesAnywhere && (await page.answers()));
     if (!ready || page.isLeaving()) return notReady();
     stays = page.stays();
