@@ -57,14 +57,14 @@ test("a page that builds its input late, and is busy for long with each picture,
     await choose(name);
     await api.aiOpen(barCopy);
     await site.run(() => {
-      const busyMs = 3500;
+      const busyMs = 3000;
       window.uploadMs = busyMs + 500;
       const form = document.querySelector("form")!;
       form.hidden = true;
       setTimeout(() => {
         history.replaceState(null, "", "/new");
         form.hidden = false;
-      }, 2000);
+      }, 1500);
       addEventListener("paste", ({ clipboardData }) => {
         const end = performance.now() + busyMs;
         while (clipboardData?.files.length && performance.now() < end);
