@@ -169,7 +169,9 @@ export function createWebContents(host: WebContentsHost): PageControl {
       if (frame.loaderId === documentId) address = frame.unreachableUrl ?? frame.url;
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === mainFrame) address = url;
+      if (frameId !== mainFrame) return;
+      address = url;
+      contents.emit("did-navigate-in-page", createEvent({}), url, true);
     });
     progress.listen(session, mainFrame);
     session.on("Inspector.targetCrashed", () => {

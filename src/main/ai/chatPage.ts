@@ -20,8 +20,8 @@ export function createChatPage() {
   const view = createForeignView("persist:ai");
   const contents = view.webContents;
   let gone = false;
-  /** A document has come. Until then, and after a failure, the view has the address that it was to have. */
-  let there = false;
+  /** Of the document that is there; empty before the first and after a failure. The view itself may tell the next one's. */
+  let address = "";
   let documents = 0;
   /** Nobody waits any longer for what the document still loads: behind a firewall some of it never comes. */
   let complete = false;
@@ -31,14 +31,13 @@ export function createChatPage() {
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
 
   const alive = () => !gone && !contents.isDestroyed();
-  // The frame's own address: that of the contents may be of a page that is still on its way.
-  const url = () => (alive() && there ? contents.mainFrame.url : "");
+  const url = () => (alive() ? address : "");
   const settledOn = (target: string) =>
     alreadyThere(url(), target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
 
   /** What comes back is the page's word, and has to be checked. */
   async function run({ text }: { text: string }, ms = scriptMs): Promise<unknown> {
-    if (!alive() || !there) throw new Error("There is no chat page");
+    if (!url()) throw new Error("There is no chat page");
     let answered = false;
     // The frame's own method: that of the contents waits until everything has loaded.
     const answer = contents.mainFrame.executeJavaScript(text).finally(() => {
@@ -74,7 +73,7 @@ export function createChatPage() {
     const arrived = withTimeout(ended, ms).catch(() => {
       if (loading === own) {
         misses += 1;
-        complete = there;
+        complete = address !== "";
       }
       return settledOn(target);
     });
@@ -108,9 +107,9 @@ export function createChatPage() {
     // A page that is too busy to tell may be taking the picture in.
     leftovers &&= await run(pageScript("holdsDraft")).then((holds) => holds === true, alive);
     if (!alive() || !leftovers) return alive();
-    const address = url();
+    const target = url();
     contents.reload();
-    return (await arrive(address, settle(address))) && !leftovers;
+    return (await arrive(target, settle(target))) && !leftovers;
   }
 
   contents.setWindowOpenHandler((wanted) => {
@@ -122,18 +121,21 @@ export function createChatPage() {
   });
   // Otherwise a page with an unsent draft could refuse to make way for another model.
   contents.on("will-prevent-unload", (event) => event.preventDefault());
-  contents.on("did-navigate", () => {
-    there = true;
+  contents.on("did-navigate", (_event, to) => {
+    address = to;
     documents += 1;
     complete = false;
     leftovers = false;
   });
+  contents.on("did-navigate-in-page", (_event, to, isMainFrame) => {
+    if (isMainFrame) address = to;
+  });
   contents.on("did-stop-loading", () => {
-    complete = there;
+    complete = address !== "";
   });
   contents.on("did-fail-load", (_event, code, _description, _address, isMainFrame) => {
     if (!isMainFrame || code === aborted) return;
-    there = false;
+    address = "";
     leftovers = false;
   });
   contents.on("render-process-gone", () => {
@@ -156,8 +158,8 @@ export function createChatPage() {
     isLeaving: () => alive() && contents.isWaitingForResponse(),
     /** True until the document moves to another address or gives way to another, be it the same one anew. */
     stays(): Wanted {
-      const [document, address] = [documents, url()];
-      return () => documents === document && url() === address;
+      const [document, place] = [documents, url()];
+      return () => documents === document && url() === place;
     },
     /** False once the page has been silent for some eight seconds. */
     responsive: () => alive() && misses < mostMisses,
