@@ -29,8 +29,15 @@ export const clipboard = {
     await window?.webContents.executeJavaScript(code, true);
   },
 
-  /** What other programs have copied since doesn't count, as pages don't get that either. */
-  readText: async () => heldText(),
+  /**
+   * What other programs have copied since doesn't count, as pages don't get that either. Electron models this on the
+   * web's own, which fails where there is no text; and Windows has line ends of its own.
+   */
+  async readText(): Promise<string> {
+    const text = heldText();
+    if (text === undefined) throw new Error("The clipboard holds no text");
+    return text.replaceAll("\n", "\r\n");
+  },
 
   /** Reaches the desktop with the next paste. */
   async write(items: electron.ClipboardItem[]): Promise<void> {

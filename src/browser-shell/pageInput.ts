@@ -10,7 +10,7 @@ export function holdForPaste(content: Record<string, Buffer>): void {
   held = content;
 }
 
-export const heldText = (): string => held["text/plain"]?.toString() ?? "";
+export const heldText = (): string | undefined => held["text/plain"]?.toString();
 
 function keyOf(keyCode: string) {
   if (keyCode === "Return" || keyCode === "Enter")

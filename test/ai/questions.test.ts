@@ -53,10 +53,17 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     // What somebody has left in the input gives way.
     if (name === "plain")
       await sites.plain.run(() => document.querySelector("textarea")?.setRangeText("Draft"));
+    await sites[name].run(() => {
+      addEventListener("paste", () => {
+        document.title += "+";
+      });
+    });
     await startSnip(board);
     await hands.mouse([box.x, box.y], [box.x + box.width, box.y + box.height]);
     await solve(board).click();
     await expectQuestion(sites[name], pixels, 1);
+    // One paste for the prompt and one for the picture.
+    expect(await sites[name].run(() => document.title)).toBe(`${name}++`);
     await sites[name].idle();
     // Takes its turn after the question: another model would give that up until the host has heard of the send.
     await api.aiOpen(barCopy);

@@ -45,6 +45,13 @@ export function decodePictures(base64: string[]): Buffer[] | null {
   return pngs;
 }
 
+/** Empty without a text, where the clipboard may also refuse. Windows may give line ends of its own. */
+const copiedText = () =>
+  clipboard.readText().then(
+    (text) => text.replaceAll("\r\n", "\n"),
+    () => "",
+  );
+
 interface Paste {
   page: ChatPage;
   message: Message;
@@ -175,7 +182,7 @@ function genericComposer(paste: Paste): Composer {
 
     async send() {
       // Words on the clipboard are another program's, and may have come in the place of the picture.
-      const free = (await takeIn(paste, enterDelayMs)) && (await clipboard.readText()) === "";
+      const free = (await takeIn(paste, enterDelayMs)) && (await copiedText()) === "";
       const generating =
         !free || (await runPatiently(paste, pageScript("genericGenerating")).catch(() => true));
       if (!here()) return false;
@@ -205,7 +212,7 @@ async function pastePrompt(paste: Paste, focused: boolean): Promise<boolean> {
     page.paste();
     if (!(await takeIn(paste, imageDelayMs))) return false;
     // Otherwise another program has copied something, which the page may have got instead.
-    if (!again || (await clipboard.readText()) === message.prompt) return here();
+    if (!again || (await copiedText()) === message.prompt) return here();
   }
 }
 
