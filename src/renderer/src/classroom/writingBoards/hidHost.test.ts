@@ -317,6 +317,25 @@ test("a capture gets the contacts that come after it, in window coordinates, whi
   ]);
 });
 
+test("with one pen for each board, a capture leaves the pen to whoever was writing", () => {
+  const { settings, snip, touch, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  touch(1, 1, 0.9);
+  const write = (from: number, to: number) => {
+    for (let x = from; x <= to; x += 0.002) {
+      sendFrame({ deviceIndex: 1, points: [point(0, x, 0.5, pen, true), point(1, 0.9, 0.5, pen, true)] });
+    }
+  };
+  write(0.1, 0.2);
+  snip.on = true;
+  write(0.2, 0.3);
+  snip.on = false;
+  write(0.3, 0.4);
+  touch(1, 0, 0.4);
+  sendFrame({ deviceIndex: 1, points: [point(0, 0.4, 0.5, pen, false)] });
+  expect(strokes()).toEqual([[100, 380]]);
+});
+
 test.each([
   ["is pulled", 1],
   ["moves to another slot", 0],

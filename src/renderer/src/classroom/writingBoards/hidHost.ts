@@ -166,6 +166,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function receiveFrame(frame: BoardFrame) {
     const { deviceIndex } = frame;
+    /** What lands during a snip doesn't count, so that whoever was writing still has the newest pen after it. */
+    const wasThere = ({ contactId }: BoardPoint) =>
+      (contacts.role(contactKey(deviceIndex, contactId)) ?? "snip") !== "snip";
     const reported = frame.points.filter((point) => point.contactId !== noContact);
     const asked = identify.armed();
     if (asked) identify.frame({ deviceIndex, points: reported });
@@ -174,8 +177,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
     const single = settings.subBoardSinglePoint && !aiSnip.active();
-    if (!single) singlePoint.forget(deviceIndex);
-    const newest = single && singlePoint.keep(deviceIndex, reported);
+    const newest = singlePoint.keep(deviceIndex, aiSnip.active() ? reported.filter(wasThere) : reported);
     const touches = touchesOf(frame, board);
     if (single)
       contacts.keep((index, key) => index !== deviceIndex || touches.some((touch) => touch.key === key));
