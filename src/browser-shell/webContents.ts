@@ -303,7 +303,11 @@ export function createWebContents(host: WebContentsHost): PageControl {
       get url() {
         return address;
       },
-      executeJavaScript: (code, userGesture = false) => evaluate(code, userGesture),
+      // As in Electron, a document that goes away takes its answer with it.
+      executeJavaScript: (code, userGesture = false) =>
+        evaluate(code, userGesture).catch((error: Error) =>
+          /navigated|destroyed/.test(error.message) ? new Promise<never>(() => {}) : Promise.reject(error),
+        ),
     } satisfies Part<WebFrameMain> as WebFrameMain,
 
     loadURL: (url: string) => askForLoad(url, false),

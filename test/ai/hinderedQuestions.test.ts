@@ -54,17 +54,22 @@ test("a question that meets a reply under way is left to the teacher, who loses 
 
 test("a page that loses a question, takes no Return or gets a foreign paste sends nothing wrong", async () => {
   const { api, sites, choose, bar } = await startWithChat();
-  const { plain } = sites;
-  await choose("plain");
-  await api.aiOpen(barCopy);
-  await plain.run(() => {
-    addEventListener("paste", ({ clipboardData }) => {
-      if (clipboardData?.files.length) setTimeout(() => location.reload());
+  for (const name of ["doubao", "plain"] as const) {
+    const site = sites[name];
+    await choose(name);
+    await api.aiOpen(barCopy);
+    await site.run(() => {
+      addEventListener("paste", ({ clipboardData }) => {
+        if (clipboardData?.files.length) setTimeout(() => location.reload());
+      });
     });
-  });
-  expect(await api.aiAsk(question(50))).toBe(false);
-  await expect.poll(() => plain.visits.length).toBe(2);
+    const since = performance.now();
+    expect(await api.aiAsk(question(50)), name).toBe(false);
+    expect(performance.now() - since, name).toBeLessThan(15_000);
+    await expect.poll(() => site.visits.length).toBe(2);
+  }
 
+  const { plain } = sites;
   await plain.run(() => addEventListener("keydown", (event) => event.stopPropagation(), true));
   expect(await api.aiAsk(question(60))).toBe(true);
   expect(await (await bar()).locator("#hint").innerText()).toBe("sendUnconfirmed");

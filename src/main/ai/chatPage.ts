@@ -4,7 +4,7 @@ import { chatServices } from "../config/chatServices.ts";
 import { alreadyThere, isWebAddress, pageKind } from "./addresses.ts";
 import { createForeignView } from "./foreignView.ts";
 import { pageScript } from "./pageScripts.ts";
-import type { Wanted } from "./work.ts";
+import { type Wanted, whileWanted } from "./work.ts";
 
 const loadMs = 20_000;
 const scriptMs = 2500;
@@ -38,6 +38,9 @@ export function createChatPage() {
   /** What comes back is the page's word, and has to be checked. */
   async function run({ text }: { text: string }, ms = scriptMs): Promise<unknown> {
     if (!url()) throw new Error("There is no chat page");
+    const asked = documents;
+    /** Nothing else tells that a document went away with its answer. */
+    const isThere = () => alive() && documents === asked;
     let answered = false;
     // The frame's own method: that of the contents waits until everything has loaded.
     const answer = contents.mainFrame.executeJavaScript(text).finally(() => {
@@ -45,10 +48,10 @@ export function createChatPage() {
       misses = 0;
     });
     try {
-      return await withTimeout(answer, ms);
+      return await whileWanted(withTimeout(answer, ms), isThere);
     } finally {
-      // A new document takes the place of the one that was asked.
-      if (!answered && !loading) misses += 1;
+      // While another is loading, the one that was asked needn't answer.
+      if (!answered && !loading && isThere()) misses += 1;
     }
   }
 
