@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { barCopy, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
+/** How long a busy page is waited for, in ms. */
+const longestScriptMs = 22_000;
+
 test("a question that was given up never goes out, and leaves no picture for the next one", async () => {
   const { api, sites, choose } = await startWithChat();
   for (const name of siteNames) {
@@ -53,7 +56,9 @@ test("a question that meets a reply under way is left to the teacher, who loses 
 }, 360_000);
 
 test("a page that loses a question, takes no Return or gets a foreign paste sends nothing wrong", async () => {
-  const { api, sites, choose, bar } = await startWithChat();
+  const { program, api, sites, choose, bar } = await startWithChat();
+  // Who waits for the answer of a page that has gone waits for ever.
+  await program.timers(longestScriptMs).hold();
   for (const name of ["doubao", "plain"] as const) {
     const site = sites[name];
     await choose(name);
@@ -63,9 +68,7 @@ test("a page that loses a question, takes no Return or gets a foreign paste send
         if (clipboardData?.files.length) setTimeout(() => location.reload());
       });
     });
-    const since = performance.now();
     expect(await api.aiAsk(question(50)), name).toBe(false);
-    expect(performance.now() - since, name).toBeLessThan(15_000);
     await expect.poll(() => site.visits.length).toBe(2);
   }
 

@@ -28,7 +28,8 @@ function connect(address: string, receive: (message: ToPage) => void): (message:
   return (message) => {
     const packed = pack(message);
     if (early) early.push(packed);
-    else send(packed);
+    // As in Electron, nobody hears what a closing window still says.
+    else if (socket.readyState === WebSocket.OPEN) send(packed);
   };
 }
 
