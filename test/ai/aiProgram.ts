@@ -68,6 +68,12 @@ export async function startWithChat(options: ProgramOptions = {}) {
     sites,
     bar: () => program.page(/ai-bar\.html/),
     choose: (name: SiteName) => api.aiSelect(name),
+    /** Chooses a site, and waits until the window shows its page. */
+    async openSite(name: SiteName) {
+      await api.aiSelect(name);
+      await api.aiOpen(barCopy);
+      return sites[name];
+    },
   };
 }
 

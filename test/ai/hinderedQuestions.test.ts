@@ -1,15 +1,13 @@
 import { expect, test } from "vitest";
-import { barCopy, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
+import { question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
 /** How long a busy page is waited for, in ms. */
 const longestScriptMs = 22_000;
 
 test("a question that was given up never goes out, and leaves no picture for the next one", async () => {
-  const { api, sites, choose } = await startWithChat();
+  const { api, choose, openSite } = await startWithChat();
   for (const name of siteNames) {
-    const site = sites[name];
-    await choose(name);
-    await api.aiOpen(barCopy);
+    const site = await openSite(name);
     await site.run(() => {
       window.uploadMs = 60_000;
     });
@@ -56,13 +54,11 @@ test("a question that meets a reply under way is left to the teacher, who loses 
 }, 360_000);
 
 test("a page that loses a question, takes no Return or gets a foreign paste sends nothing wrong", async () => {
-  const { program, api, sites, choose, bar } = await startWithChat();
+  const { program, api, sites, openSite, bar } = await startWithChat();
   // Who waits for the answer of a page that has gone waits for ever.
   await program.timers(longestScriptMs).hold();
   for (const name of ["doubao", "plain"] as const) {
-    const site = sites[name];
-    await choose(name);
-    await api.aiOpen(barCopy);
+    const site = await openSite(name);
     await site.run(() => {
       addEventListener("paste", ({ clipboardData }) => {
         if (clipboardData?.files.length) setTimeout(() => location.reload());

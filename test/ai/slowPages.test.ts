@@ -1,15 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { startProgram } from "../support/program.ts";
-import {
-  barCopy,
-  bridgeOf,
-  chatOptions,
-  pngOf,
-  question,
-  siteNames,
-  startWithChat,
-  widthsOf,
-} from "./aiProgram.ts";
+import { bridgeOf, chatOptions, pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 import { startChatSites } from "./chatSites.ts";
 
 /** The longest load of a page in ms. */
@@ -51,11 +42,9 @@ test("a question right after the start gets through, though the load that it fin
 }, 360_000);
 
 test("a page that builds its input late, and is busy for long with each picture, gets them all", async () => {
-  const { api, sites, choose } = await startWithChat();
+  const { api, openSite } = await startWithChat();
   for (const name of siteNames) {
-    const site = sites[name];
-    await choose(name);
-    await api.aiOpen(barCopy);
+    const site = await openSite(name);
     await site.run(() => {
       const busyMs = 3000;
       window.uploadMs = busyMs + 500;

@@ -205,15 +205,11 @@ function genericComposer(paste: Paste): Composer {
 /** In the place of whatever the focused input held. */
 async function pastePrompt(paste: Paste, focused: boolean): Promise<boolean> {
   const { page, message, here } = paste;
-  for (let again = focused; ; again = false) {
-    if (focused) page.selectAll();
-    await clipboard.writeText(message.prompt);
-    if (!here()) return false;
-    page.paste();
-    if (!(await takeIn(paste, imageDelayMs))) return false;
-    // Otherwise another program has copied something, which the page may have got instead.
-    if (!again || (await copiedText()) === message.prompt) return here();
-  }
+  if (focused) page.selectAll();
+  await clipboard.writeText(message.prompt);
+  if (!here()) return false;
+  page.paste();
+  return takeIn(paste, imageDelayMs);
 }
 
 async function pastePictures(paste: Paste): Promise<boolean> {
@@ -260,6 +256,9 @@ export function createSender(work: Work, showWarning: (warning: AiSendWarning) =
     if (!ready || page.isLeaving()) return notReady();
     stays = page.stays();
     if (!(await pastePrompt(paste, focused))) return notReady();
+    // Another program has copied something, which the page may have got instead.
+    const isForeign = focused && (await copiedText()) !== message.prompt;
+    if (isForeign && !(await pastePrompt(paste, focused))) return notReady();
 
     const sent = await composer.prepare();
     if (!sent) return notReady();

@@ -85,8 +85,8 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   /** No later press waits for the answer, which comes only with the chat page. */
   async function openWindow(): Promise<void> {
-    const opened = api.aiOpen(await labels()).catch(() => false);
-    opened.then((isOpen) => void (isOpen || tellAiUnavailable()));
+    const opening = api.aiOpen(await labels()).catch(() => false);
+    void opening.then((isOpen) => (isOpen ? undefined : tellAiUnavailable()));
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {

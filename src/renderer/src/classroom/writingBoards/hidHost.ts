@@ -166,9 +166,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function receiveFrame(frame: BoardFrame) {
     const { deviceIndex } = frame;
-    /** What lands during a snip doesn't count, so that whoever was writing still has the newest pen after it. */
-    const wasThere = ({ contactId }: BoardPoint) =>
-      (contacts.role(contactKey(deviceIndex, contactId)) ?? "snip") !== "snip";
     const reported = frame.points.filter((point) => point.contactId !== noContact);
     const asked = identify.armed();
     if (asked) identify.frame({ deviceIndex, points: reported });
@@ -176,8 +173,12 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
-    const single = settings.subBoardSinglePoint && !aiSnip.active();
-    const newest = singlePoint.keep(deviceIndex, aiSnip.active() ? reported.filter(wasThere) : reported);
+    const snips = aiSnip.active();
+    const single = settings.subBoardSinglePoint && !snips;
+    // What lands during a snip doesn't count, so that whoever was writing still has the newest pen after it.
+    const wasThere = ({ contactId }: BoardPoint) =>
+      (contacts.role(contactKey(deviceIndex, contactId)) ?? "snip") !== "snip";
+    const newest = singlePoint.keep(deviceIndex, snips ? reported.filter(wasThere) : reported);
     const touches = touchesOf(frame, board);
     if (single)
       contacts.keep((index, key) => index !== deviceIndex || touches.some((touch) => touch.key === key));
