@@ -1,5 +1,8 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { storedPages } from "./people.ts";
 import { startWithBoards } from "./program.ts";
 
 /** The middles of short strokes, from 0 to 1. */
@@ -47,4 +50,34 @@ test.each([
   const after = await (await program.startAgain()).board();
   await after.locator("[data-choice=yes]").click();
   await expect.poll(() => written(after)).toEqual(seen);
+});
+
+test("what is written while the last lesson is offered is stored without waiting for its pictures", async () => {
+  const slide = { BackgroundImagePngBase64: "iVBORw0KGgo=", Strokes: [], Images: [], Texts: [] };
+  const { program, boards } = await startWithBoards([{ position: 5 }], {
+    prepare: ({ userData }) =>
+      writeFileSync(
+        join(userData, "classroom-session.json"),
+        JSON.stringify({ currentIndex: 0, json: JSON.stringify({ Pages: [slide] }) }),
+      ),
+  });
+  const page = await program.board();
+  await page.locator("[data-choice=yes]").waitFor();
+  await page.locator("#hid-chrome").waitFor({ state: "attached" });
+  // No picture is ever decoded.
+  await page.evaluate(() => {
+    Worker.prototype.postMessage = () => {};
+  });
+  await boards.draw(0, {
+    line: [
+      { x: 0.1, y: 0.1 },
+      { x: 0.2, y: 0.1 },
+    ],
+    size: 8,
+    speed: 1,
+  });
+  await expect.poll(() => written(page)).not.toEqual([]);
+  await program.quit();
+  const pages = storedPages(join(program.folders.userData, "classroom-session.json"));
+  expect(pages.map(({ Strokes }) => Strokes.length)).toEqual([0, 1]);
 });

@@ -7,7 +7,6 @@ import type { BoardApi } from "../../../shared/channels.ts";
 import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
-import { decodeView } from "../document/images.ts";
 import { boardBox } from "../document/zoom.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import { createHandover, type Handover } from "./handover.ts";
@@ -97,10 +96,7 @@ export function createKeeper(host: KeeperHost): Keeper {
     if (!(await api.sessionLoad())) return null;
     try {
       const last = await readSession(api.sessionNext, lastSize ?? boardBox(canvas));
-      if (!last) return null;
-      const work = withinPages(last, pageCap);
-      await decodeView(work);
-      return work;
+      return last ? withinPages(last, pageCap) : null;
     } catch (error) {
       if (error instanceof SyntaxError) return null;
       throw error;

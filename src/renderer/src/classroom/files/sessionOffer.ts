@@ -1,3 +1,4 @@
+import { decodeView } from "../../document/images.ts";
 import { askToRestore } from "../../storage/askToRestore.ts";
 import type { Keeper } from "../../storage/keeper.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
@@ -9,7 +10,9 @@ export async function offerSession(
   files: Pick<FileActions, "mayDropWork" | "show">,
 ): Promise<void> {
   if (!(await keeper.start())) return;
-  while (await askToRestore("common", keeper.loadLast)) {
+  // Pictures are decoded only here: today's work, which is stored behind the last session's, must not wait for them.
+  const load = () => keeper.loadLast().then((last) => last && decodeView(last));
+  while (await askToRestore("common", load)) {
     // Before the look at the board: a large session takes seconds, and people write meanwhile.
     const last = await keeper.loadLast().catch(() => "later" as const);
     if (last === null) return tellOpenFailed();
