@@ -4,7 +4,6 @@ import type { BoardDocument, Stroke, StrokePoint } from "../document/document.ts
 import type { BoardHistory } from "../document/history.ts";
 import { currentPage } from "../document/pages.ts";
 import { cutEach, cutStrokeRects, type EraserMark } from "../ink/eraserGeometry.ts";
-import { createEraserGrace } from "../ink/eraserGrace.ts";
 import type { BoardView } from "../ink/view.ts";
 import { createEarlyHulls } from "./earlyHulls.ts";
 import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "./fittedSession.ts";
@@ -35,8 +34,6 @@ interface BoardErasersHost {
 interface BoardErasers {
   has(key: string): boolean;
   running(): boolean;
-  /** Right after the last eraser lifted, when whatever touches a board still erases. */
-  justLifted(): boolean;
   /** One more sample of an eraser, or its first. */
   follow(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   end(key: string): void;
@@ -50,7 +47,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   const sizes = new Map<string, Extent>();
   const tracks = new Map<number, HullFitTrack>();
   const early = createEarlyHulls();
-  const grace = createEraserGrace();
   let gesture = {};
   let nextFlush = 0;
 
@@ -89,8 +85,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     const writing = writingPage();
     if (writing && marks.length > 0 && cutMarks(marks)) view.paintDry(currentPage(doc));
     view.clearInk();
-    const preview = session.preview();
-    if (writing && preview) view.showHidEraser(preview);
+    if (writing) for (const preview of session.previews()) view.showHidEraser(preview);
   }
 
   function schedule() {
@@ -121,11 +116,9 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   return {
     has: (key) => erasing.has(key),
     running: () => erasing.size > 0,
-    justLifted: grace.active,
     follow(key, board, contact, sample) {
       if (erasing.has(key)) return move(key, board, contact, sample);
       const contactId = hidEraserContactId(key);
-      grace.clear();
       erasing.add(key);
       session.allowPreview(contactId);
       move(key, board, contact, sample);
@@ -143,7 +136,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       gesture = {};
       session.discard();
       tracks.clear();
-      grace.arm();
     },
     outline(key, board, hull) {
       if (erasing.has(key)) shape(key, board, hull);

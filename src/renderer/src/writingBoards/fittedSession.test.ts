@@ -96,24 +96,19 @@ describe("an eraser on a board", () => {
   it("shows where it is until its outline is released", () => {
     const { session } = createTestSession();
     session.onSample(contact, { x: 100, y: 100 }, 50, 41);
-    expect(session.preview()).toEqual({ x: 100, y: 100, kind: "circle", radius: 23 });
+    expect([...session.previews()]).toEqual([{ x: 100, y: 100, kind: "circle", radius: 23 }]);
     session.noteFittedRect(contact, rect);
-    expect(session.preview()).toEqual({
-      x: 110,
-      y: 105,
-      kind: "rect",
-      width: 48,
-      height: 36,
-      rotationDeg: 30,
-    });
+    expect([...session.previews()]).toEqual([
+      { x: 110, y: 105, kind: "rect", width: 48, height: 36, rotationDeg: 30 },
+    ]);
     session.noteEraserLifted(contact);
     session.drain();
     session.noteFittedRect(contact, rect);
     session.onSample(contact, { x: 100, y: 100 }, 50, 41);
-    expect(session.preview()).toBeUndefined();
+    expect([...session.previews()]).toEqual([]);
     session.allowPreview(contact);
     session.onSample(contact, { x: 100, y: 100 }, 50, 41);
-    expect(session.preview()).toBeDefined();
+    expect([...session.previews()]).toHaveLength(1);
   });
 
   it("hands out what is left when it lifts", () => {

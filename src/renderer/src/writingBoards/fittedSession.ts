@@ -28,8 +28,8 @@ interface FittedRectSession {
   endContact(contactId: number): EraserMark[];
   /** Returns what is to be erased since the last time. */
   drain(): EraserMark[];
-  /** The eraser that moved last. */
-  preview(): EraserPreview | undefined;
+  /** Every eraser as it is now, the one that moved last on top. */
+  previews(): Iterable<EraserPreview>;
   discard(): void;
 }
 
@@ -198,7 +198,7 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
       return drain();
     },
     drain,
-    preview: () => [...previews.values()].at(-1),
+    previews: () => previews.values(),
     discard() {
       for (const { stopWaiting } of contacts.values()) stopWaiting?.();
       contacts.clear();

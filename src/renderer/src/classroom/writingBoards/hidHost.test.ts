@@ -275,15 +275,32 @@ describe("erasing", () => {
   test("whatever lands beside an eraser is ignored until it lifts; beside a pen, large contacts write", () => {
     const { touch, lift, write, strokes } = setUp();
     touch(1, 0, 0.5, felt);
-    touch(2, 0, 0.5);
+    touch(1, 1, 0.5);
     lift(1, 0, 0.5);
     vi.advanceTimersByTime(250);
-    touch(2, 0, 0.7);
-    lift(2, 0, 0.9);
+    touch(1, 1, 0.7);
+    lift(1, 1, 0.9);
     expect(strokes()).toEqual([]);
-    touch(2, 1, 0.1);
-    write(1, 1, 0.5, 0.6, felt);
+    touch(1, 1, 0.1);
+    write(1, 2, 0.5, 0.6, felt);
     expect(strokes()).toEqual([[480, 580]]);
+  });
+
+  test("somebody wipes one board while others write and wipe on the next, and right afterwards", () => {
+    const { view, write, touch, draw, lift, strokes } = setUp();
+    write(1, 0, 0.1, 0.9);
+    draw(2, 0, 0.1, 0.2);
+    draw(1, 1, 0.4, 0.6, felt);
+    write(2, 1, 0.3, 0.4);
+    lift(1, 1, 0.6);
+    write(2, 1, 0.5, 0.6);
+    lift(2, 0, 0.2);
+    expect(strokes().map(([from]) => from)).toEqual([100, 600, 1250, 1440, 1060]);
+    touch(1, 1, 0.5, felt);
+    touch(2, 1, 0.5, felt);
+    view.showHidEraser.mockClear();
+    vi.advanceTimersByTime(16);
+    expect(view.showHidEraser.mock.calls.map(([{ x }]) => x)).toEqual([480, 1440]);
   });
 });
 

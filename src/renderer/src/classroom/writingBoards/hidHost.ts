@@ -9,6 +9,7 @@ import {
 import type { BoardDocument, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
+import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
@@ -63,6 +64,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const identify = createIdentify();
   const singlePoint = createSinglePoint();
   const fresh = createFreshBoards();
+  const graces = new Map<number, ReturnType<typeof createEraserGrace>>();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
@@ -102,7 +104,12 @@ export function createHidHost(options: HidHostOptions): HidHost {
       followZoom(board.deviceIndex);
       erasers.follow(key, board, point, sample);
     },
-    lift: ({ key }) => erasers.end(key),
+    lift({ key, board }) {
+      erasers.end(key);
+      const grace = createEraserGrace();
+      grace.arm();
+      graces.set(board.deviceIndex, grace);
+    },
     stop: erasers.end,
   };
 
@@ -139,13 +146,16 @@ export function createHidHost(options: HidHostOptions): HidHost {
     known = present;
   }
 
-  /** None yet for a pen that comes while the boards rest: it writes as soon as it may. */
-  function landing({ board, point }: Touch, resting: boolean): Role | undefined {
+  /**
+   * Each board goes by its own pens and erasers: somebody else may wipe the next one.
+   * None yet for a pen that comes while the boards rest: it writes as soon as it may.
+   */
+  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean): Role | undefined {
     const size = Math.max(point.width, point.height);
-    const erases = autoErase(size, settings.eraserThreshold, erasers.justLifted());
+    const erases = autoErase(size, settings.eraserThreshold, graces.get(deviceIndex)?.active() ?? false);
     if (resting) return erases ? "muted" : undefined;
-    if (contacts.any("eraser") || (erases && fresh.has(board.deviceIndex))) return "muted";
-    return erases && !contacts.any("pen") ? "eraser" : "pen";
+    if (contacts.any("eraser", deviceIndex) || (erases && fresh.has(deviceIndex))) return "muted";
+    return erases && !contacts.any("pen", deviceIndex) ? "eraser" : "pen";
   }
 
   function press(touch: Touch, resting: boolean) {

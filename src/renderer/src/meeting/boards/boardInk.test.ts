@@ -21,11 +21,11 @@ afterEach(() => {
 
 const [pen, finger, eraser] = [10, 11, 121];
 
-/** One board of 1000 x 1000 mm on a canvas of as many dip, with a history page. */
+/** Boards of 1000 x 1000 mm that share a canvas of as many dip, with a history page. */
 function setUp(paneSide = 1000) {
   const doc = { ...createDocument(), pageIndex: 1, pages: [createPage(), createPage()] };
   const view = new Proxy({}, { get: () => () => {} }) as BoardView;
-  const board = { deviceIndex: 0, position: 5, widthMm: 1000, heightMm: 1000 } as BoardCard;
+  const board = { position: 5, widthMm: 1000, heightMm: 1000 } as BoardCard;
   const rect = () => ({ x: 0, y: 0, w: paneSide, h: paneSide });
   const roster = createBoardRoster();
   const state = { ready: true, editing: false, dialog: false, snipping: false, explaining: false };
@@ -47,7 +47,11 @@ function setUp(paneSide = 1000) {
       stage: { getBoundingClientRect: () => ({ left: 0, top: 46 }) } as HTMLElement,
     },
     roster,
-    layout: { find: () => (state.ready ? board : undefined), rect, letterbox: rect },
+    layout: {
+      find: (deviceIndex) => (state.ready ? { ...board, deviceIndex } : undefined),
+      rect,
+      letterbox: rect,
+    },
     pages: {
       showLive: () => Object.assign(doc, { pageIndex: 1 }),
       turn: (direction) => told.push(`turn ${direction}`),
@@ -66,9 +70,9 @@ function setUp(paneSide = 1000) {
     onEraseEnd: (dirty) => told.push(`erased ${dirty}`),
   });
 
-  function touch(contactId: number, size: number, x: number, y: number, pressed = true) {
+  function touch(contactId: number, size: number, x: number, y: number, pressed = true, deviceIndex = 0) {
     const point = { contactId, pressed, x: x / 1000, y: y / 1000, width: 1, height: size, pressure: 0 };
-    send({ deviceIndex: 0, points: [point] });
+    send({ deviceIndex, points: [point] });
     vi.advanceTimersByTime(25);
   }
   function drag(contactId: number, size: number, dx: number, dy: number, lifts = true) {
@@ -126,6 +130,16 @@ test("of pen and eraser the later one stays muted until it lifts", () => {
   touch(1, pen, 700, 500, false);
   drag(0, eraser, 200, 0);
   expect([strokes().length, told.length]).toEqual([1, 2]);
+});
+
+test("somebody wipes one board while another writes on the next", () => {
+  const { touch, drag, strokes, told } = setUp();
+  touch(0, eraser, 50, 50, true, 1);
+  drag(1, pen, 200, 0, false);
+  touch(0, eraser, 50, 50, false, 1);
+  touch(0, eraser, 50, 50, true, 1);
+  touch(1, pen, 700, 500, false);
+  expect([strokes().length, told]).toEqual([1, ["erasing", "erased false", "erasing"]]);
 });
 
 test("a palm beside the pen stays muted when the page is laid out anew under both", () => {
@@ -207,7 +221,7 @@ test("a pen that came down while the boards rested writes on afterwards, also be
 
 test("a hand that lies on a board while its cable is loose erases nothing afterwards", () => {
   const { board, roster, drag, told } = setUp();
-  roster.current().boards.push({ ...board, ready: true });
+  roster.current().boards.push({ ...board, deviceIndex: 0, ready: true });
   roster.touch();
   drag(1, eraser, 200, 0);
   expect(told).toEqual([]);

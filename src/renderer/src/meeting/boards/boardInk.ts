@@ -42,7 +42,7 @@ interface MeetingInk {
   pause(): void;
 }
 
-/** Pens and erasers exclude each other: the later one is muted. */
+/** Pens and erasers exclude each other on one board: the later one is muted. */
 type Role = "pen" | "finger" | "eraser" | "explain" | "muted";
 
 /** The largest side of a contact, in 0.1 mm. */
@@ -128,7 +128,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     },
   };
 
-  /** Turns the page, unless a pen was down together with it: then it belongs to the hand that wrote. */
+  /** Turns the page for all boards, unless a pen was down on one of them meanwhile. */
   const finger: ContactRole = {
     follow(touch) {
       const at = fingerAt(touch);
@@ -161,14 +161,14 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createBoardContacts<Role>({ pen, finger, eraser, explain, muted });
 
   /** A pen that comes while the boards rest writes as soon as it may. */
-  function landing({ board, point }: Touch, resting: boolean): Role {
+  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean): Role {
     const taker = host.fingers();
     const kind = sizeOf(point);
     if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
     if (kind !== "pen") {
-      return resting || fresh.has(board.deviceIndex) || contacts.any("pen") ? "muted" : kind;
+      return resting || fresh.has(deviceIndex) || contacts.any("pen", deviceIndex) ? "muted" : kind;
     }
-    return contacts.any("eraser") ? "muted" : "pen";
+    return contacts.any("eraser", deviceIndex) ? "muted" : "pen";
   }
 
   function receive(touch: Touch, resting: boolean): void {
