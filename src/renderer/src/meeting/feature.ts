@@ -34,7 +34,6 @@ export interface FingerTaker {
 export interface MeetingHooks {
   /** A stroke was added to the page in view, by a board or by editing. */
   noteStroke(stroke: Stroke): void;
-  eraseStart(): void;
   eraseEnd(dirty: boolean): void;
   /** The page in view is another, or has changed in more than one new stroke. */
   settled(): void;

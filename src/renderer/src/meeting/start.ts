@@ -79,7 +79,6 @@ export async function startMeeting(api: BoardApi): Promise<void> {
   );
 
   const erasing = {
-    onEraseStart: () => tell("eraseStart"),
     onEraseEnd(dirty: boolean) {
       if (dirty) pages.refreshThumbs();
       tell("eraseEnd", dirty);

@@ -33,7 +33,6 @@ interface BoardErasersHost {
  */
 interface BoardErasers {
   has(key: string): boolean;
-  running(): boolean;
   /** One more sample of an eraser, or its first. */
   follow(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   end(key: string): void;
@@ -115,7 +114,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
 
   return {
     has: (key) => erasing.has(key),
-    running: () => erasing.size > 0,
     follow(key, board, contact, sample) {
       if (erasing.has(key)) return move(key, board, contact, sample);
       const contactId = hidEraserContactId(key);

@@ -66,7 +66,6 @@ function setUp(paneSide = 1000) {
       feed: (_key, _x, y, pressed) => !pressed && told.push(`finger up at ${y}`),
       drop: (key) => told.push(`${key} is gone`),
     }),
-    onEraseStart: () => told.push("erasing"),
     onEraseEnd: (dirty) => told.push(`erased ${dirty}`),
   });
 
@@ -98,7 +97,7 @@ test.each([
   [10, 1, []],
   [11, 0, ["turn 1"]],
   [120, 0, ["turn 1"]],
-  [121, 0, ["erasing", "erased false"]],
+  [121, 0, ["erased false"]],
 ])("a contact of %i tenths of a mm", (size, strokes, told) => {
   const page = setUp();
   page.drag(0, size, 0, 200);
@@ -129,7 +128,7 @@ test("of pen and eraser the later one stays muted until it lifts", () => {
   touch(0, eraser, 500, 500);
   touch(1, pen, 700, 500, false);
   drag(0, eraser, 200, 0);
-  expect([strokes().length, told.length]).toEqual([1, 2]);
+  expect([strokes().length, told]).toEqual([1, ["erased false"]]);
 });
 
 test("somebody wipes one board while another writes on the next", () => {
@@ -139,7 +138,8 @@ test("somebody wipes one board while another writes on the next", () => {
   touch(0, eraser, 50, 50, false, 1);
   touch(0, eraser, 50, 50, true, 1);
   touch(1, pen, 700, 500, false);
-  expect([strokes().length, told]).toEqual([1, ["erasing", "erased false", "erasing"]]);
+  touch(0, eraser, 50, 50, false, 1);
+  expect([strokes().length, told]).toEqual([1, ["erased false", "erased false"]]);
 });
 
 test("a palm beside the pen stays muted when the page is laid out anew under both", () => {
@@ -226,7 +226,7 @@ test("a hand that lies on a board while its cable is loose erases nothing afterw
   drag(1, eraser, 200, 0);
   expect(told).toEqual([]);
   drag(1, eraser, 200, 0);
-  expect(told).toEqual(["erasing", "erased false"]);
+  expect(told).toEqual(["erased false"]);
 });
 
 test("an eraser leaves signatures whole", () => {
@@ -235,7 +235,7 @@ test("an eraser leaves signatures whole", () => {
   const signature = { ...strokes()[0]!, signClientId: "phone-0001" };
   strokes().push(signature);
   drag(0, 400, 200, 0);
-  expect([strokes(), told]).toEqual([[signature], ["erasing", "erased true"]]);
+  expect([strokes(), told]).toEqual([[signature], ["erased true"]]);
 });
 
 test("a swipe is 120 dip up or down, by the first finger, while no pen is down", () => {

@@ -32,7 +32,6 @@ interface MeetingInkHost {
   editing(): boolean;
   dialogOpen(): boolean;
   fingers(): FingerTaker | undefined;
-  onEraseStart(): void;
   onEraseEnd(dirty: boolean): void;
 }
 
@@ -114,14 +113,12 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
       const at = place(board, point);
       if (!at) return;
       if (!erasers.has(key)) showLive();
-      if (!erasers.running()) host.onEraseStart();
       erasers.follow(key, board, point, at);
     },
     lift: ({ key }) => eraser.stop(key),
     stop(key) {
       if (!erasers.has(key)) return;
       erasers.end(key);
-      if (erasers.running()) return;
       const dirty = erased;
       erased = false;
       host.onEraseEnd(dirty);

@@ -23,7 +23,6 @@ interface PostEditHost {
   noteInk(): void;
   /** Undo or Redo has put other strokes on the page. */
   onRestored(): void;
-  onEraseStart(): void;
   onEraseEnd(dirty: boolean): void;
 }
 
@@ -110,7 +109,6 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
       ink.down(keyOf(event.pointerId), samplesAt(event), previewColor(host.color()), width, "pen", [], width);
       return;
     }
-    if (!erasing) host.onEraseStart();
     erasing ??= { dirty: false };
     move(event);
   }

@@ -57,16 +57,10 @@ test("viewers first get the style and the page, in the form that they read", asy
 const snapshot = "snapBegin stroke snapEnd";
 const write = (air: Broadcast) => air.noteStroke(pen());
 const settle = (air: Broadcast) => air.settled();
-const press = (air: Broadcast) => air.beginErase();
-const lift = (dirty: boolean) => (air: Broadcast) => air.endErase(dirty);
 
 test.each([
   ["a stroke goes alone", [write], "stroke", ""],
   ["changes in quick succession are one snapshot", [settle, settle, write, settle], "", snapshot],
-  ["an erase holds back what is owed", [settle, press, write, settle], "", ""],
-  ["which follows it, also when nothing was cut", [press, write, lift(false)], "", snapshot],
-  ["an erase that cuts nothing sends nothing", [press, lift(false)], "", ""],
-  ["an erase that began before the link is seen", [lift(true)], "", snapshot],
   ["a view that has ended owes nothing", [settle, (air: Broadcast) => air.end()], "", ""],
 ])("%s", async (_, steps, atOnce, later) => {
   const { broadcast, during } = onAir([pen()]);

@@ -14,8 +14,7 @@ interface BroadcastHost {
 /** Keeps the viewers of one link up to date: a new stroke goes alone, any other change as a snapshot of the page. */
 export interface Broadcast {
   noteStroke(stroke: Stroke): void;
-  beginErase(): void;
-  endErase(dirty: boolean): void;
+  /** The page has changed in more than one new stroke. */
   settled(): void;
   recolor(): void;
   /** The canvas may have another size. */
@@ -38,7 +37,6 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
   let paper = measured() ?? { width: 1920, height: 1080 };
   let queue: Queued[] = [];
   let sending = false;
-  let erasing = false;
   let snapshotOwed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -84,7 +82,7 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
   function scheduleSnapshot(): void {
     snapshotOwed = true;
     clearTimeout(timer);
-    if (!erasing) timer = setTimeout(publishSnapshot, snapshotMs);
+    timer = setTimeout(publishSnapshot, snapshotMs);
   }
 
   publishStyle();
@@ -92,17 +90,8 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
 
   return {
     noteStroke(stroke) {
-      if (erasing || snapshotOwed) scheduleSnapshot();
+      if (snapshotOwed) scheduleSnapshot();
       else publishStroke(stroke);
-    },
-    beginErase() {
-      erasing = true;
-      clearTimeout(timer);
-    },
-    // Also the end of an erase that began before the link stood.
-    endErase(dirty) {
-      erasing = false;
-      if (dirty || snapshotOwed) scheduleSnapshot();
     },
     settled: scheduleSnapshot,
     recolor: publishStyle,

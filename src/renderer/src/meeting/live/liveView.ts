@@ -97,8 +97,9 @@ export function createMeetingLive(page: MeetingPage): MeetingFeature {
   return {
     commands: { live: toggle },
     noteStroke: (stroke) => running?.broadcast.noteStroke(stroke),
-    eraseStart: () => running?.broadcast.beginErase(),
-    eraseEnd: (dirty) => running?.broadcast.endErase(dirty),
+    eraseEnd(dirty) {
+      if (dirty) running?.broadcast.settled();
+    },
     settled: () => running?.broadcast.settled(),
     recolor: () => running?.broadcast.recolor(),
     layout: () => running?.broadcast.measure(),
