@@ -15,7 +15,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { root } from "./setup.mjs";
 
-// Packs both editions for Linux around a stand-in for Electron's binary, and sees that each holds all it loads.
+// Packs both editions for Linux around a stand-in for Electron's binary, and sees that each holds all it loads and
+// starts with the runtime that every desktop can run.
 // Run it after a change of dependencies, of the build or of editions/. It takes the packager, so no test runs it.
 
 const editions = { classroom: "Quillet", meeting: "Orvanta" };
@@ -30,6 +31,19 @@ function standIn() {
     mode: 0o755,
   });
   writeFileSync(join(folder, "LICENSE"), "");
+  return folder;
+}
+
+const runtime = "a runtime that needs no library";
+
+/** As much of the AppImage tools as the packager uses, laid out as those are whose runtime needs no library. */
+function standInTools() {
+  const folder = join(scratch, "appimage");
+  for (const name of ["runtimes", `lib/${process.arch}`]) mkdirSync(join(folder, name), { recursive: true });
+  writeFileSync(join(folder, `runtimes/runtime-${process.arch}`), runtime);
+  writeFileSync(join(folder, "desktop-file-validate"), "");
+  // It leaves room for the runtime at the start of the image.
+  writeFileSync(join(folder, "mksquashfs"), '#!/bin/sh\nhead -c "$4" /dev/zero > "$2"\n', { mode: 0o755 });
   return folder;
 }
 
@@ -78,14 +92,24 @@ function checkNativeCode(app, archive) {
   );
 }
 
+/** @param {string} output */
+function checkImage(output) {
+  const image = readdirSync(output).find((name) => name.endsWith(".AppImage")) ?? "";
+  const head = readFileSync(join(output, image), "utf8").slice(0, runtime.length);
+  assert.equal(head, runtime, "The AppImage starts with another runtime");
+}
+
 try {
   const electron = standIn();
+  const env = { ...process.env, APPIMAGE_TOOLS_PATH: standInTools() };
   for (const [edition, product] of Object.entries(editions)) {
     const output = join(scratch, edition);
-    const options = ["--linux", "dir", `-c.electronDist=${electron}`, `-c.directories.output=${output}`];
+    const options = ["--linux", `-c.electronDist=${electron}`, `-c.directories.output=${output}`];
     execFileSync(process.execPath, [join(root, "scripts/package.mjs"), edition, ...options], {
       stdio: "inherit",
+      env,
     });
+    checkImage(output);
     const folder = readdirSync(output).find((name) => name.endsWith("-unpacked")) ?? "";
     const archive = join(output, folder, "resources/app.asar");
     const app = join(output, "app");
