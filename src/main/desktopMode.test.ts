@@ -15,7 +15,7 @@ function start(platform: NodeJS.Platform) {
   let minimized = false;
   let fullScreen = true;
   let bounds = display;
-  const state = { quitting: false, grows: true, opacity: 1, away: false };
+  const state = { quitting: false, grows: true, opacity: 1, away: false, display };
   const later = (event: () => void) => setTimeout(event, 5);
   const setFullScreen = (on: boolean) => {
     if (fullScreen === on) return;
@@ -50,7 +50,7 @@ function start(platform: NodeJS.Platform) {
   const host = {
     platform,
     window: () => (state.quitting ? null : window),
-    displayBounds: () => display,
+    displayBounds: () => state.display,
     applyDockIcon: vi.fn(),
     hideAi: vi.fn(),
     resumeAi: vi.fn(),
@@ -149,6 +149,16 @@ test("the return is reported in the end also for a window that never covers its 
   expect(state.opacity).toBe(1);
   expect(host.onReturned).toHaveBeenCalledOnce();
 });
+
+test.each(["win32", "darwin"] as const)(
+  "%s: the board covers a larger display in the old one's place",
+  (platform) => {
+    const { mode, window, state } = start(platform);
+    state.display = { x: 0, y: 0, width: 3840, height: 2160 };
+    mode.cover();
+    expect(window.getBounds()).toEqual(state.display);
+  },
+);
 
 test("the board covers its display again when something takes it out of full screen, until the program quits", () => {
   const { mode, window, state } = start("linux");

@@ -37,16 +37,17 @@ function linuxCover(): ScreenCover {
   };
 }
 
-const macCover: ScreenCover = {
+const macCover = (displayBounds: () => Rectangle): ScreenCover => ({
   cover(window) {
-    if (window.isSimpleFullScreen()) return;
     window.setMinimumSize(0, 0);
-    window.setSimpleFullScreen(true);
+    if (!window.isSimpleFullScreen()) window.setSimpleFullScreen(true);
+    // It keeps the size of the display on which it went full screen, also when another takes that one's place.
+    window.setBounds(displayBounds());
   },
   uncover(window) {
     if (window.isSimpleFullScreen()) window.setSimpleFullScreen(false);
   },
-};
+});
 
 const windowsCover = (displayBounds: () => Rectangle): ScreenCover => ({
   cover(window) {
@@ -66,5 +67,5 @@ const windowsCover = (displayBounds: () => Rectangle): ScreenCover => ({
 
 export function createScreenCover(platform: NodeJS.Platform, displayBounds: () => Rectangle): ScreenCover {
   if (platform === "linux") return linuxCover();
-  return platform === "darwin" ? macCover : windowsCover(displayBounds);
+  return (platform === "darwin" ? macCover : windowsCover)(displayBounds);
 }
