@@ -25,6 +25,7 @@ test.each<[string, NodeJS.Platform, number[], string[]]>([
   ["a rule that is there is looked for once", "win32", [0], ["check"]],
   ["a missing one is added with elevation", "win32", [2, 0], ["check", "elevate"]],
   ["a declined prompt comes again", "win32", [2, 1, 2, 0], ["check", "elevate", "check", "elevate"]],
+  ["a rule for this kind of network only is looked at again", "win32", [3, 0], ["check", "check"]],
   ["other failures bring no prompt", "win32", [1], ["check", "check"]],
 ])("%s", async (_name, platform, codes, scripts) => {
   const { ensure, runs } = firewall(codes, platform);

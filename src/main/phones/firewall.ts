@@ -10,6 +10,8 @@ interface FirewallHost {
 
 /** The script's exit code when the rule is missing and can't be added with the user's rights. */
 const needsElevation = 2;
+/** Its exit code when phones get in, but would not on a network of another kind; so the next start asks again. */
+const allowedHere = 3;
 
 /** An expression for a text that, whatever it holds, can't become code. */
 const data = (text: string) =>
@@ -24,6 +26,8 @@ $ErrorActionPreference = 'Stop'
 $exe = ${data(executable)}
 $name = ${data(ruleName)}
 if ([string]::IsNullOrWhiteSpace($exe) -or [string]::IsNullOrWhiteSpace($name)) { exit 1 }
+$tcp, $any = 6, 256
+$everywhere = 7 # domain, private and public networks
 function IsOwn($rule) {
   try {
     $path = [IO.Path]::GetFullPath([Environment]::ExpandEnvironmentVariables($rule.ApplicationName))
@@ -35,13 +39,17 @@ try {
   $inbound = @($policy.Rules | Where-Object { try { $_.Enabled -and $_.Direction -eq 1 } catch { $false } })
   $own = @($inbound | Where-Object { IsOwn $_ })
   foreach ($rule in $own) { if ($rule.Action -eq 0) { $rule.Enabled = $false } }
-  if (@($own | Where-Object { $_.Action -eq 1 }).Count -gt 0) { exit 0 }
+  $open = 0
+  foreach ($rule in $own) { if ($rule.Action -eq 1 -and $rule.Protocol -in $tcp, $any) { $open = $open -bor $rule.Profiles } }
+  if (($open -band $everywhere) -eq $everywhere) { exit 0 }
+  $here = $policy.CurrentProfileTypes -band $everywhere
+  if (($open -band $here) -eq $here) { exit ${allowedHere} }
   if (@($inbound | Where-Object { $_.Action -eq 1 -and $_.Name -eq $name }).Count -gt 0) { $name = "$name Desktop" }
   $new = New-Object -ComObject HNetCfg.FwRule
   $new.Name = $name
   $new.Description = 'LAN QR upload/share'
   $new.ApplicationName = $exe
-  $new.Protocol = 6
+  $new.Protocol = $tcp
   $new.LocalPorts = '17890-17910'
   $new.Direction = 1
   $new.Action = 1
