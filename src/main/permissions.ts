@@ -1,7 +1,10 @@
 import type { Session } from "electron";
 import { isOwnPage } from "./appFiles.ts";
 
-/** Our own pages may record the screen and the microphone; nobody gets anything else. */
+/**
+ * Our own pages may record the screen and the microphone; nobody gets anything else. Before Electron 45 the screen is
+ * asked for by another name, so it can't be recorded there.
+ */
 export function isPermitted(permission: string, address: string, media: readonly string[]): boolean {
   const wanted =
     permission === "display-capture" ||
