@@ -1,5 +1,5 @@
 import type { NextStretch } from "../../../shared/files.ts";
-import { isRecord } from "../../../shared/json.ts";
+import type { JsonRecord } from "../../../shared/json.ts";
 import type { Size } from "../../../shared/size.ts";
 import { createBoardReader } from "./boardFile/index.ts";
 
@@ -21,52 +21,50 @@ export async function readBoardFile(next: NextStretch, { width, height }: Size) 
   return reader.end();
 }
 
-/** How the file of the last session begins; the text of a board file in quotes follows. */
-const sessionStart = /^\{"currentIndex":(\d+),"json":"/;
+/** A session holds little beside the board's text. A file that holds more is something else. */
+const mostBeside = 1_000_000;
 
-/** Takes the quotes and escapes off a text that may be longer than a string can be. */
-async function unquote(
-  first: string,
-  others: AsyncIterable<string>,
-  push: (text: string) => void,
-): Promise<void> {
-  let quoted = "";
-  const pushQuoted = (text: string) => push(text.includes("\\") ? JSON.parse(`"${text}"`) : text);
-  function take(more: string): void {
-    // A picture goes on as it is. Elsewhere no escape sequence has a comma in it, so none is cut apart there.
-    const end = /["\\]/.test(more) ? more.lastIndexOf(",") + 1 : more.length;
-    if (end > 0) pushQuoted(quoted + more.slice(0, end));
-    quoted = end > 0 ? more.slice(end) : quoted + more;
+/** How much of a text in quotes is whole: up to its end, or to an escape sequence that goes on in the next stretch. */
+function wholeLength(quoted: string): number {
+  let length = 0;
+  while (length < quoted.length && quoted[length] !== '"') {
+    const next = quoted[length] !== "\\" ? 1 : quoted[length + 1] === "u" ? 6 : 2;
+    if (length + next > quoted.length) break;
+    length += next;
   }
-  take(first);
-  for await (const text of others) take(text);
-  if (!quoted.endsWith('"}')) throw new SyntaxError("The session is cut off");
-  pushQuoted(quoted.slice(0, -2));
+  return length;
 }
 
-/** The same of a file that another program has written anew, with an order and blanks of its own. Answers its page. */
-async function parseSession(
-  first: string,
-  others: AsyncIterable<string>,
-  push: (text: string) => void,
-): Promise<number> {
-  let text = first;
-  for await (const more of others) text += more;
-  const session: unknown = JSON.parse(text);
-  if (!isRecord(session) || typeof session.json !== "string") throw new SyntaxError("This is no session");
-  push(session.json);
-  const index = Number(session.currentIndex);
-  return index >= 1 ? Math.trunc(index) : 0;
-}
-
-/** The same for the work that the last session left, however many pages that has. */
+/**
+ * Reads the work that the last session left, however many pages that has. The board's text stands there in quotes and may
+ * be longer than a string can be; another program may have written the file anew, with blanks and an order of its own.
+ */
 export async function readSession(next: NextStretch, { width, height }: Size) {
   const reader = createBoardReader(width, height, Number.POSITIVE_INFINITY);
-  const texts = textOf(next);
-  const { value: first = "" } = await texts.next();
-  const start = sessionStart.exec(first);
-  const pageIndex = start ? Number(start[1]) : await parseSession(first, texts, reader.push);
-  if (start) await unquote(first.slice(start[0].length), texts, reader.push);
+  const stretches = textOf(next);
+  let text = "";
+  async function readOn(): Promise<boolean> {
+    const { value, done } = await stretches.next();
+    text += value ?? "";
+    return !done;
+  }
+
+  let start: RegExpExecArray | null = null;
+  while (!start) {
+    if (text.length > mostBeside || !(await readOn())) throw new SyntaxError("This is no session");
+    start = /"json"\s*:\s*"/.exec(text);
+  }
+  const before = text.slice(0, start.index + start[0].length);
+  text = text.slice(before.length);
+  do {
+    const whole = text.slice(0, wholeLength(text));
+    reader.push(whole.includes("\\") ? JSON.parse(`"${whole}"`) : whole);
+    text = text.slice(whole.length);
+    if (!text.startsWith('"') && !(await readOn())) throw new SyntaxError("The session is cut off");
+  } while (!text.startsWith('"'));
+  while (text.length < mostBeside && (await readOn()));
+  const session: JsonRecord = JSON.parse(before + text);
+  const pageIndex = Math.max(0, Math.trunc(Number(session.currentIndex)) || 0);
   const file = reader.end();
   return file && { ...file.document, pageIndex };
 }
