@@ -44,6 +44,8 @@ export const channels = {
   /** Whether there is one, which `sessionNext` then hands over from its start. */
   sessionLoad: request<[], boolean>("session:load"),
   sessionNext: request<[], Uint8Array>("session:next"),
+  /** Keeps a session that is broken beside the next one. */
+  sessionSetAside: request<[], void>("session:set-aside"),
   sessionDelete: request<[], void>("session:delete"),
   saveMeetingPdf: request<[pdf: Uint8Array], string>("meeting:save-pdf"),
   loadPreviewWidth: request<[], number>("meeting:preview-width"),

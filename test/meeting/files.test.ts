@@ -110,7 +110,9 @@ test("a meeting is restored, saved as a PDF, found again after a power cut and a
   const files = readdirSync(folder).map((name) => execFileSync("pdfinfo", [join(folder, name)]).toString());
   expect(files).toEqual([expect.stringMatching(/Pages: +3\n/)]);
 
-  writeFileSync(join(userData, "meeting-session.json"), stored().slice(0, -100));
+  const broken = stored().slice(0, -100);
+  writeFileSync(join(userData, "meeting-session.json"), broken);
   meeting = await joinMeeting(await meeting.program.startAgain());
   await meeting.page.locator("#prompt-backdrop p").getByText("Open failed").waitFor();
+  expect(readFileSync(join(userData, "meeting-session-damaged.json"), "utf8")).toBe(broken);
 }, 240_000);

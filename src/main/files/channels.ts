@@ -38,6 +38,7 @@ export function registerFiles({ edition, config: { shareDirectory, nearDirectory
   answer(channels.sessionExists, session.exists);
   answer(channels.sessionLoad, session.load);
   answer(channels.sessionNext, session.next);
+  answer(channels.sessionSetAside, session.setAside);
   answer(channels.sessionDelete, session.delete);
 
   const setup = createMeetingSetup(join(userData, "meeting-setup.json"));

@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { replaceFile } from "./replaceFile.ts";
+import { setAside } from "./setAside.ts";
 import { createStretches } from "./stretches.ts";
 import type { TextParts } from "./textParts.ts";
 import { removeWhenFree } from "./whenFree.ts";
@@ -48,6 +49,12 @@ export function createSnapshotStore(path: string, parts: TextParts) {
         ),
       ),
     next: stretches.next,
+    /** What is stored can't be used, but may be mended. */
+    setAside: () =>
+      enqueue(async () => {
+        await stretches.close();
+        await setAside(path);
+      }),
     delete: () =>
       enqueue(async () => {
         await stretches.close();

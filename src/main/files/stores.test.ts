@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -54,6 +54,21 @@ test("a snapshot is put together from parts, of which later ones replace earlier
   await store.saveParts(3, ["start", "middle", "end"]);
   expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ currentIndex: 3, json: '{"ab": "中\\n😀"}' });
   await expect(store.saveParts(3, ["start", "gone"])).rejects.toThrow("part");
+});
+
+test("a broken snapshot is kept beside the next one, in the place of an earlier one", async () => {
+  const parts = createTextParts();
+  parts.add([["all", "{}"]]);
+  const store = createSnapshotStore(path, parts);
+  for (const broken of ["first", "second", ""]) {
+    await store.saveParts(0, ["all"]);
+    await writeFile(path, broken);
+    expect(await store.load()).toBe(true);
+    await store.setAside();
+    expect(await store.exists()).toBe(broken === "");
+  }
+  expect(await readdir(join(folder, "data"))).toEqual(["store-damaged.json", "store.json"]);
+  expect(await readFile(join(folder, "data", "store-damaged.json"), "utf8")).toBe("second");
 });
 
 test("a snapshot that can't be read now doesn't count as none", async () => {

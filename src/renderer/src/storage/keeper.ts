@@ -21,6 +21,7 @@ export interface KeeperHost {
     | "sessionExists"
     | "sessionLoad"
     | "sessionNext"
+    | "sessionSetAside"
     | "sessionDelete"
     | "holdExit"
     | "onExitRequested"
@@ -49,7 +50,7 @@ export interface Keeper {
   noteCanvas(): void;
   /** Begins to store; tells at once whether the last session has left something. */
   start(): Promise<boolean>;
-  /** What the last session left; null when that is nothing or broken. Fails while it can't be read. */
+  /** What the last session left; null when that is nothing or broken, and set aside. Fails while it can't be read. */
   loadLast(): Promise<BoardDocument | null>;
   /** The last session is on the board now. */
   tookLast(): void;
@@ -94,13 +95,13 @@ export function createKeeper(host: KeeperHost): Keeper {
 
   async function readLast(): Promise<BoardDocument | null> {
     if (!(await api.sessionLoad())) return null;
-    try {
-      const last = await readSession(api.sessionNext, lastSize ?? boardBox(canvas));
-      return last ? withinPages(last, pageCap) : null;
-    } catch (error) {
-      if (error instanceof SyntaxError) return null;
-      throw error;
-    }
+    const last = await readSession(api.sessionNext, lastSize ?? boardBox(canvas)).catch((error) => {
+      if (!(error instanceof SyntaxError)) throw error;
+    });
+    if (last) return withinPages(last, pageCap);
+    // Before anything is stored in its place.
+    await api.sessionSetAside();
+    return null;
   }
 
   /** Once the host has answered it is not asked again: it soon has today's work behind the last session's. */

@@ -20,6 +20,8 @@ const canvas = {
 
 /** What the host keeps between two starts of the page. */
 let stored: { currentIndex: number; json: string } | null;
+/** A broken session that the host has kept. */
+let aside: typeof stored;
 const parts = new Map<string, string>();
 let doc: BoardDocument;
 let files: FileActions;
@@ -46,6 +48,7 @@ const api = {
   sessionExists: async () => stored !== null,
   sessionLoad: vi.fn<() => Promise<boolean>>(),
   sessionNext: () => sessionNext(),
+  sessionSetAside: vi.fn<() => Promise<void>>(),
   sessionDelete: async () => {
     stored = null;
   },
@@ -114,8 +117,11 @@ function startPage(): void {
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
-  stored = null;
+  stored = aside = null;
   api.cancelSave.mockResolvedValue();
+  api.sessionSetAside.mockImplementation(async () => {
+    [stored, aside] = [null, stored];
+  });
   api.sessionLoad.mockImplementation(loadSession);
   parts.clear();
   api.boardParts.mockImplementation(async (more) => {
@@ -240,6 +246,25 @@ it("does not write over a session that could not be read, and reads it again", a
   doc.pages = pagesOf([]);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(storedInk()).toEqual([[10]]);
+});
+
+it.each(["yes", "no"])("never writes over a broken session: %s", async (choice) => {
+  const broken = { currentIndex: 0, json: fileOf([10]).slice(0, -9) };
+  stored = broken;
+  api.sessionSetAside.mockRejectedValueOnce(new Error("busy"));
+  let decide = (_choice: string) => {};
+  vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (decide = resolve)));
+  void offer();
+  doc.pages = pagesOf([99]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect([stored, aside]).toEqual([broken, null]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([storedInk(), aside]).toEqual([[[99]], broken]);
+  const asked = answer();
+  decide(choice);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(asked).toEqual(choice === "yes" ? [text("message.open_fail")] : []);
+  expect([inkOf(doc), storedInk(), aside]).toEqual([[[99]], [[99]], broken]);
 });
 
 it("asks about ink that is written while the last session loads", async () => {
