@@ -267,6 +267,19 @@ it.each(["yes", "no"])("never writes over a broken session: %s", async (choice) 
   expect([inkOf(doc), storedInk(), aside]).toEqual([[[99]], [[99]], broken]);
 });
 
+it("asks once about a session that can't be read, and keeps it for the next start", async () => {
+  stored = { currentIndex: 0, json: fileOf([10]) };
+  api.sessionLoad.mockRejectedValue(new Error("no rights"));
+  const asked = answer("yes", "ok", "no");
+  await offer();
+  expect(asked).toEqual([text("meeting.session.load_title"), text("message.open_fail")]);
+  await exitAndStart();
+  api.sessionLoad.mockImplementation(loadSession);
+  answer("yes");
+  await offer();
+  expect(inkOf(doc)).toEqual([[10]]);
+});
+
 it("asks about ink that is written while the last session loads", async () => {
   stored = { currentIndex: 0, json: fileOf([10]) };
   api.sessionLoad.mockImplementationOnce(async () => {

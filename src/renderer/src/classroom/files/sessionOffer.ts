@@ -14,17 +14,15 @@ export async function offerSession(
   const load = () => keeper.loadLast().then((last) => last && decodeView(last));
   while (await askToRestore("common", load)) {
     // Before the look at the board: a large session takes seconds, and people write meanwhile.
-    const last = await keeper.loadLast().catch(() => "later" as const);
-    if (last === null) return tellOpenFailed();
-    if (last === "later") {
-      await tellOpenFailed();
-    } else if (await files.mayDropWork("meeting.session.load_title")) {
-      try {
-        files.show(last);
-        return keeper.tookLast();
-      } catch {
-        return tellOpenFailed();
-      }
+    const last = await keeper.loadLast().catch(() => null);
+    // One that can't be read just now is offered at the next start.
+    if (!last) return tellOpenFailed();
+    if (!(await files.mayDropWork("meeting.session.load_title"))) continue;
+    try {
+      files.show(last);
+      return keeper.tookLast();
+    } catch {
+      return tellOpenFailed();
     }
   }
   await keeper.dropLast();
