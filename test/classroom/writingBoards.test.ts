@@ -149,6 +149,30 @@ test("the keys on a board act on the page", async () => {
   await expect.poll(async () => (await ink()).left).toBeGreaterThan(1300);
 });
 
+test("whoever writes at the screen keeps the view from moving on, and draws no line across it when a key does", async () => {
+  const view = () => page.locator("canvas#dry").evaluate((layer) => layer.style.clipPath);
+  await boards.press(left, keys.zoom);
+  await expect.poll(view).not.toBe("");
+  await page.mouse.move(400, 540);
+  await page.mouse.down();
+  await page.mouse.move(600, 540, { steps: 10 });
+  await boards.draw(right, { line: line([0.4, 0.5], [0.6, 0.5]) });
+  await page.mouse.move(800, 540, { steps: 10 });
+  await boards.press(left, keys.zoom);
+  await expect.poll(view).toBe("");
+  await page.mouse.move(900, 540, { steps: 10 });
+  await page.mouse.up();
+  await expect.poll(async () => (await ink(960)).count).toBeGreaterThan(100);
+  for (const [from, to] of [
+    [200, 400],
+    [800, 900],
+  ] as const) {
+    const { left: start, right: end } = await ink(from - 100, to + 60);
+    expect(Math.abs(start - from)).toBeLessThanOrEqual(16);
+    expect(Math.abs(end - to)).toBeLessThanOrEqual(16);
+  }
+});
+
 test("what a key puts aside flies into the list of pages", async () => {
   await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]) });
   const pages = await page.locator("#page-label").innerText();

@@ -112,6 +112,8 @@ export interface ClassroomPage extends SaveQueue {
   isAway(): boolean;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
+  /** Whether somebody at the screen writes, draws, moves or types something, or did a moment ago. */
+  atWork(): boolean;
   /** Another page is in view: drops live ink and selection, and repaints. */
   pageChanged(): void;
   /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */

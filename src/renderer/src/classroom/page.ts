@@ -5,6 +5,7 @@ import { notify } from "../ui/notice.ts";
 import { createBoardRoster } from "../writingBoards/roster.ts";
 import { createCommands, type Tool } from "./commands.ts";
 import type { ClassroomPage, PageHooks, Takers } from "./feature.ts";
+import { watchHands } from "./hands.ts";
 import { createPageTurning } from "./pageTurning.ts";
 import { createPanels, type PanelName } from "./panels.ts";
 import { createSaveQueue } from "./saveQueue.ts";
@@ -20,6 +21,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
   const takers: Takers = {};
   const saveQueue = createSaveQueue(api.saveConfig);
   const roster = createBoardRoster(api);
+  const hands = watchHands();
   let tool: Tool = "pen";
   let away = false;
 
@@ -88,6 +90,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
       tell("onToolChanged");
     },
     leaveLaser,
+    atWork: () => hands.atWork() || surface.texts.isEditing() || !!takers.aiSnip?.active(),
     isAway: () => away,
     boardsPlaced,
     pageChanged,

@@ -45,6 +45,8 @@ export interface Surface {
   repaint(): void;
   /** Keeps what is being written and typed, before another page or program takes its place. */
   finishWork(): void;
+  /** The board is about to move under the pointers: what they do ends where it is, and pens write on elsewhere. */
+  letGo(): void;
   /** Drops what the pointers are doing, and the selection. */
   release(): void;
   /** Fits the layers to the window. */
@@ -146,6 +148,7 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
       texts.commit();
       input.finish();
     },
+    letGo: input.letGo,
     release: input.clear,
     resize() {
       view.resize();

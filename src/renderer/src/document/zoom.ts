@@ -2,7 +2,7 @@ import type { Bounds } from "../../../shared/size.ts";
 import type { Point } from "./document.ts";
 
 /** A rectangle of the board magnified onto the window: window = o + scale × (board − r). */
-interface BoardZoom {
+export interface BoardZoom {
   scale: number;
   /** Window px, relative to the board canvas. */
   ox: number;

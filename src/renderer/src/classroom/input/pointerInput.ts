@@ -64,15 +64,19 @@ interface PointerInput {
   redraw(): void;
   /** Ends whatever the pointers are doing where they are now, and keeps what they wrote. */
   finish(): void;
+  /** The same before the board moves under the pointers. Those that write go on where they are on it then. */
+  letGo(): void;
   /** Drops whatever the pointers are doing, and the selection: the page under them has changed. */
   clear(): void;
 }
 
 /** What a pointer does from its press to its release. */
 type Role =
-  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
+  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" | "interrupted" }
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
   | { kind: "eraser"; path: Point[]; auto: boolean };
+
+const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser", "eraser"]);
 
 interface Held {
   role: Role;
@@ -229,6 +233,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     pointer.last = event;
     const { role } = pointer;
     switch (role.kind) {
+      case "interrupted":
+        pointer.role = roleOf(event) ?? { kind: "idle" };
+        break;
       case "shape":
         takers.shape?.move(event);
         break;
@@ -307,6 +314,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     redraw();
   }
 
+  function letGo(): void {
+    for (const [pointerId, { role, last }] of [...held]) {
+      release(last);
+      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted" }, last });
+    }
+    takers.ruler?.finish();
+  }
+
   canvas.addEventListener("pointerdown", press);
   canvas.addEventListener("pointermove", move);
   for (const type of ["pointerup", "pointercancel", "lostpointercapture"] as const) {
@@ -319,10 +334,11 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   return {
     redraw,
     finish() {
-      for (const { last } of [...held.values()]) release(last);
+      letGo();
+      held.clear();
       ink.finish();
-      takers.ruler?.finish();
     },
+    letGo,
     clear,
   };
 }

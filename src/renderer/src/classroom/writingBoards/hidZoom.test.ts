@@ -22,6 +22,7 @@ function setUp() {
   const settings = { layout2CrossProject: false };
   let changed = () => {};
   const repaint = vi.fn();
+  const hand = { atWork: false, letGo: vi.fn() };
   const zoom = createHidZoom({
     roster: {
       current: () => ({ seq: 1, found: boards.length, boards }),
@@ -32,10 +33,12 @@ function setUp() {
     },
     canvas: { clientWidth: 1920, clientHeight: 1080 } as HTMLElement,
     settings,
+    atWork: () => hand.atWork,
+    letGo: () => hand.letGo(boardZoom()),
     changed() {},
     repaint,
   });
-  return { boards, settings, zoom, repaint, changed: () => changed() };
+  return { boards, settings, zoom, repaint, hand, changed: () => changed() };
 }
 
 test("a board's slot fills the window, also with the halves exchanged", () => {
@@ -71,6 +74,22 @@ test("a second press ends the zoom, writing takes it along to another board", ()
   expect(repaint).toHaveBeenCalledOnce();
   zoom.toggle(1);
   expect(zoom.zoomed()).toBe(false);
+});
+
+test("the board doesn't move away under a hand at the screen, or the hand has let go of it before", () => {
+  const { boards, zoom, hand, changed } = setUp();
+  zoom.zoomTo(1);
+  const zoomed = boardZoom();
+  hand.letGo.mockClear();
+  hand.atWork = true;
+  zoom.follow(2);
+  vi.advanceTimersByTime(16);
+  zoom.apply();
+  changed();
+  expect([zoom.deviceIndex(), hand.letGo.mock.calls]).toEqual([1, []]);
+  boards.shift();
+  changed();
+  expect([boardZoom(), hand.letGo.mock.calls]).toEqual([undefined, [[zoomed]]]);
 });
 
 test("other pages are shown whole and the zoom comes back with the writing page", () => {

@@ -1,7 +1,11 @@
-import { setBoardZoom } from "../../document/zoom.ts";
+import { type BoardZoom, boardZoom, setBoardZoom } from "../../document/zoom.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 
 interface HidZoomHost extends BoardPlaceHost {
+  /** Whether somebody at the screen is in the middle of something. */
+  atWork(): boolean;
+  /** Ends what the hands at the screen do: the next place that they report lies elsewhere on the board. */
+  letGo(): void;
   /** The status of the boards is to be shown anew. */
   changed(): void;
   /** Every board layer is to be painted anew. */
@@ -17,7 +21,7 @@ interface HidZoom {
   /** On another page the zoom may still wait for the return to the writing page; `onWritingPage` drops that too. */
   clear(onWritingPage: boolean): void;
   toggle(deviceIndex: number): void;
-  /** Takes an existing zoom along to the board being written on, with the next frame. */
+  /** Takes an existing zoom along to the board being written on, with the next frame, when nobody needs it. */
   follow(deviceIndex: number): void;
   /** Called before every repaint with the page shown. */
   sync(pageIndex: number): void;
@@ -39,18 +43,21 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
     return board && board.position > 0 ? board : undefined;
   }
 
-  function show() {
+  function zoomNow(): BoardZoom | undefined {
     const board = current === undefined ? undefined : slotOf(current);
     const rect = board && place.rect(board);
+    if (!rect) return undefined;
     const { clientWidth: width, clientHeight: height } = canvas;
-    if (rect) {
-      const scale = Math.min(width / rect.w, height / rect.h);
-      const ox = (width - rect.w * scale) / 2;
-      const oy = (height - rect.h * scale) / 2;
-      setBoardZoom({ scale, ox, oy, rx: rect.x, ry: rect.y, rw: rect.w, rh: rect.h });
-    } else {
-      setBoardZoom(undefined);
-    }
+    const scale = Math.min(width / rect.w, height / rect.h);
+    const ox = (width - rect.w * scale) / 2;
+    const oy = (height - rect.h * scale) / 2;
+    return { scale, ox, oy, rx: rect.x, ry: rect.y, rw: rect.w, rh: rect.h };
+  }
+
+  function show() {
+    const next = zoomNow();
+    if (JSON.stringify(next) !== JSON.stringify(boardZoom())) host.letGo();
+    setBoardZoom(next);
     changed();
     repaint();
   }
@@ -93,7 +100,9 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
     follow(deviceIndex) {
       cancelAnimationFrame(following);
       if (current === undefined || current === deviceIndex) return;
-      following = requestAnimationFrame(() => zoomTo(deviceIndex));
+      following = requestAnimationFrame(() => {
+        if (!host.atWork()) zoomTo(deviceIndex);
+      });
     },
     sync(pageIndex) {
       if (pageIndex === seen) return;

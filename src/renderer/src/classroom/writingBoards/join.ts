@@ -18,7 +18,13 @@ export function joinWritingBoards(
   const place = { roster, canvas, settings };
   const updateLabel = () => void page.tell("onPagesChanged");
 
-  const zoom = createHidZoom({ ...place, changed: () => chrome.refresh(), repaint: surface.repaint });
+  const zoom = createHidZoom({
+    ...place,
+    atWork: page.atWork,
+    letGo: surface.letGo,
+    changed: () => chrome.refresh(),
+    repaint: surface.repaint,
+  });
   const input = createHidHost({
     ...place,
     ink,
