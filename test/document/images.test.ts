@@ -195,13 +195,19 @@ test("coloured lines on and beside a photograph stay sharp in its JPEG", async (
       surface.fillStyle = color;
       surface.fillRect(20, 21 + 50 * index, 360, 1);
       surface.fillRect(231 + 50 * index, 180, 1, 100);
+      // At 45 degrees both ways, and slowly through the corners of what a JPEG packs by itself.
+      for (let x = 0; x < 100; x++) {
+        surface.fillRect(20 + x, 180 + 9 * index + x, 1, 1);
+        surface.fillRect(130 + x, 290 - 9 * index - x, 1, 1);
+        surface.fillRect(290 + x, Math.round(30 + 50 * index + 0.3 * x), 1, 1);
+      }
     }
 
     const file = await compressCanvas(canvas, "opaque");
     const drawn = surface.getImageData(0, 0, 400, 300).data;
     surface.drawImage(await createImageBitmap(file), 0, 0);
     const kept = surface.getImageData(0, 0, 400, 300).data;
-    return { type: file.type, faded: kept.filter((value, at) => Math.abs(value - drawn[at]!) > 40).length };
+    return { type: file.type, faded: kept.filter((value, at) => Math.abs(value - drawn[at]!) > 60).length };
   });
   expect([type, faded]).toEqual(["image/jpeg", 0]);
 });

@@ -10,24 +10,57 @@ const square = 16;
 /** How far the colours of neighbours lie apart at the edge of a letter, and how many such edges are no camera's noise. */
 const [edge, leastEdges] = [100, 6];
 
-/** The left and top of every square with coloured letters or lines, which would fade in an ordinary JPEG. */
-function* coloredLines({ data, width, height }: ImageData): Generator<[left: number, top: number]> {
-  const next = 4 * (width + 1);
-  for (let top = 0; top < height; top += square) {
-    for (let left = 0; left < width; left += square) {
-      let edges = 0;
-      // With its neighbour across, every second row tells of upright and of level lines.
-      for (let y = top; y < Math.min(top + square, height - 1); y += 2) {
-        const end = 4 * (y * width + Math.min(left + square, width - 1));
-        for (let at = 4 * (y * width + left); at < end; at += 4) {
-          const green = data[at + 1]! - data[at + next + 1]!;
-          const red = data[at]! - data[at + next]! - green;
-          const blue = data[at + 2]! - data[at + next + 2]! - green;
-          if (red > edge || red < -edge || blue > edge || blue < -edge) edges++;
+/** How many edges of coloured letters and lines each square has, row by row. */
+function countEdges({ data, width, height }: ImageData, columns: number): Uint8Array {
+  const pixels = new Uint32Array(data.buffer);
+  const counts = new Uint8Array(columns * Math.ceil(height / square));
+  // With the row below, every second row tells of level lines too.
+  for (let y = 0; y < height - 1; y += 2) {
+    const row = columns * Math.floor(y / square);
+    for (let column = 0; column < columns; column++) {
+      const start = y * width + column * square;
+      const end = Math.min(start + square, (y + 1) * width - 1);
+      let [falling, rising] = [0, 0];
+      let [lastRed, lastBlue, lastRedBelow, lastBlueBelow] = [0, 0, 0, 0];
+      for (let at = start; at <= end; at++) {
+        const above = pixels[at]!;
+        const below = pixels[at + width]!;
+        const green = (above >> 8) & 255;
+        const greenBelow = (below >> 8) & 255;
+        const red = (above & 255) - green;
+        const blue = ((above >> 16) & 255) - green;
+        const redBelow = (below & 255) - greenBelow;
+        const blueBelow = ((below >> 16) & 255) - greenBelow;
+        // A line at 45 degrees has no edge along itself, only across.
+        if (at > start) {
+          if (Math.abs(redBelow - lastRed) > edge || Math.abs(blueBelow - lastBlue) > edge) falling++;
+          if (Math.abs(red - lastRedBelow) > edge || Math.abs(blue - lastBlueBelow) > edge) rising++;
         }
+        lastRed = red;
+        lastBlue = blue;
+        lastRedBelow = redBelow;
+        lastBlueBelow = blueBelow;
       }
-      if (edges >= leastEdges) yield [left, top];
+      counts[row + column]! += Math.max(falling, rising);
     }
+  }
+  return counts;
+}
+
+/** The left and top of every square with coloured letters or lines, which would fade in an ordinary JPEG. */
+function* coloredLines(image: ImageData): Generator<[left: number, top: number]> {
+  const columns = Math.ceil(image.width / square);
+  const counts = countEdges(image, columns);
+  const isClear = (row: number, column: number) =>
+    column >= 0 && column < columns && counts[row * columns + column]! >= leastEdges;
+  for (const [index, edges] of counts.entries()) {
+    if (edges === 0) continue;
+    const [row, column] = [Math.floor(index / columns), index % columns];
+    // A line may only cut the corner of a square on its way.
+    const near = [row - 1, row, row + 1].some((y) =>
+      [column - 1, column, column + 1].some((x) => isClear(y, x)),
+    );
+    if (near) yield [column * square, row * square];
   }
 }
 
