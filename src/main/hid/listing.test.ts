@@ -9,6 +9,7 @@ test.each([
   ["\\\\?\\hid#vid_1102&pid_0021&col01#7", true],
   ["\\\\?\\hid#vid_1102&pid_0021&col03#7", false],
   ["\\\\?\\hid#vid_046d&pid_0021&col01#7", false],
+  ["\\\\?\\hid#VID_1101&PID_FFFF&Col03#7", false],
 ])("%s is a board's own interface: %s", (path, expected) => {
   expect(isTargetPath(path)).toBe(expected);
 });
@@ -105,6 +106,7 @@ describe("on systems that enumerate devices", () => {
       [device("b"), device("a"), device("c", { vendorId: 0x046d })],
       ["a", "b"],
     ],
+    ["no bootloaders", [device("a", { productId: 0xffff }), device("b", { interface: -1 })], ["b"]],
     ["only interface 0 where one has it", [device("a"), device("b", { interface: 1 })], ["a"]],
     ["unnumbered interfaces", [device("a", { interface: -1 }), device("b", { interface: -1 })], ["a", "b"]],
     ["none when only others are numbered", [device("a", { interface: 1 })], []],

@@ -18,10 +18,15 @@ const vendor1101 = 0x1101;
 const vendor1102 = 0x1102;
 const isBoardVendor = (vendorId: number) => vendorId === vendor1101 || vendorId === vendor1102;
 
+/** A board that runs its bootloader instead of its firmware. Nobody writes on it, and it answers no question. */
+export const isBootloader = ({ vendorId, productId }: { vendorId: number; productId: number }): boolean =>
+  vendorId === vendor1101 && productId === 0xffff;
+
 export const byPath = (a: { path: string }, b: { path: string }) => a.path.localeCompare(b.path);
 
 export function isTargetPath(path: string): boolean {
   const lower = path.toLowerCase();
+  if (isBootloader(idsIn(path))) return false;
   if (lower.includes("vid_1101")) return lower.includes("col03");
   return lower.includes("vid_1102") && lower.includes("col01");
 }
@@ -77,7 +82,7 @@ type ListedDevice = Device & { path: string };
 
 /** One entry for each board: systems other than Windows list every top-level collection under one path. */
 function linuxBoards(devices: ListedDevice[]): ListedDevice[] {
-  const ofBoards = devices.filter((device) => isBoardVendor(device.vendorId));
+  const ofBoards = devices.filter((device) => isBoardVendor(device.vendorId) && !isBootloader(device));
   const numbered = ofBoards.some((device) => device.interface === 0);
   const groups = new Map<string, ListedDevice[]>();
   for (const device of ofBoards) {

@@ -3,11 +3,11 @@ import { basename } from "node:path";
 import type { Device } from "node-hid";
 import type { ListedDevice } from "../../../shared/vexilo/device.ts";
 import type { HidAccess } from "../../hid/library.ts";
+import { isBootloader } from "../../hid/listing.ts";
 import { boardTypeCommand, modelOf } from "./information.ts";
 import { createHidLink, type DeviceLink, type LinkEvents } from "./link.ts";
 import { TACTRA_APP_VID } from "./reports.ts";
 
-const BOOTLOADER_PID = 0xffff;
 /** The HID collection on which a frame's application takes commands. */
 const APP_CHANNEL = "col03";
 const mostDevices = 10;
@@ -35,9 +35,6 @@ export interface Frames {
 }
 
 type Interface = Device & { path: string };
-
-const isBootloader = ({ vendorId, productId }: Interface) =>
-  vendorId === TACTRA_APP_VID && productId === BOOTLOADER_PID;
 
 const pathHasAppChannel = (path: string) => path.toLowerCase().includes(APP_CHANNEL);
 
