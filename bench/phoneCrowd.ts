@@ -1,6 +1,9 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { viewerCopy } from "../src/renderer/src/phones/pageCopies.ts";
 import { startWithBoards } from "../test/boards/program.ts";
+import { startMeeting } from "../test/meeting/meeting.ts";
 import { scan } from "../test/phones/phone.ts";
 import { blackPng, connectTo, linkOf, statusOf, watch } from "../test/phones/wire.ts";
 import { useHands } from "../test/support/hands.ts";
@@ -109,8 +112,54 @@ async function viewerFigures(): Promise<Figure[]> {
   }
 }
 
+/** Of as many names as fit, which take the longest to read, and of as many points as are taken. */
+export function craftedSignature(signer: string, kind: "names" | "points"): string {
+  const clientId = `phone-${signer}`;
+  if (kind === "names") {
+    const names = Array.from({ length: 40_000 }, (_, n) => [`k${n}`, 0]);
+    return JSON.stringify({ clientId, revoke: true, ...Object.fromEntries(names) });
+  }
+  const point = () => ({ x: Math.round(Math.random() * 800), y: Math.round(Math.random() * 400) });
+  const line = () => ({ points: Array.from({ length: 4000 }, point) });
+  return JSON.stringify({ clientId, strokes: Array.from({ length: 5 }, line) });
+}
+
+export async function signatureFigures(): Promise<Figure[]> {
+  const { program, page, boards, press } = await startMeeting([{ position: 5 }], {
+    prepare: ({ userData }) =>
+      writeFileSync(join(userData, "config.json"), JSON.stringify({ ShareMode: "lan" })),
+  });
+  try {
+    await press("sign");
+    const link = await scan(page.locator("#sign-qr-code"));
+    const post = (body: string) =>
+      statusOf(link, { method: "POST", headers: { "Content-Type": "application/json" }, body });
+
+    const names = Array.from({ length: 60 }, (_, n) => craftedSignature(`${n}`, "names"));
+    const crafted = await longestWait(boards, "60 signatures of 40,000 names", () =>
+      Promise.all(names.map(post)),
+    );
+
+    for (let n = 0; n < 200; n++) await post(craftedSignature(`crowd-${n}`, "points"));
+    const framesDuring = await watchFrames(page);
+    const [frame = 0] = await framesDuring(() => post(craftedSignature("last", "points")));
+    return [
+      crafted,
+      {
+        name: "the 201st signature of 20,000 points, the longest frame",
+        value: frame,
+        unit: "ms",
+        atMost: 100,
+      },
+    ];
+  } finally {
+    await program.stop();
+  }
+}
+
 /** A full class, and phones that mean harm. */
 export const crowdFigures = async (): Promise<Figure[]> => [
+  ...(await signatureFigures()),
   ...(await viewerFigures()),
   ...(await uploadFigures()),
 ];

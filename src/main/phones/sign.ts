@@ -16,7 +16,7 @@ import { signPage } from "./pages.ts";
 import type { Places } from "./places.ts";
 import { contentLength, type Head, type Reply, rawServer, type Status } from "./rawHttp.ts";
 import { createSession, type RelaySession } from "./relay.ts";
-import { parseSubmission, readSubmission } from "./submission.ts";
+import { createSubmissionReader, parseSubmission } from "./submission.ts";
 import { withTimeLimit } from "./waits.ts";
 
 interface SignListener {
@@ -47,6 +47,7 @@ export function createSignService(places: Places, listener: SignListener) {
 
   function startLan(turn: AbortSignal, page: string): Promise<Link | LinkFailure> {
     const submitted = new Set<string>();
+    const read = createSubmissionReader();
 
     function take(ink: SignInk): Reply {
       if (ink.revoke) submitted.delete(ink.clientId);
@@ -68,7 +69,7 @@ export function createSignService(places: Places, listener: SignListener) {
       if (length > maxJsonBytes) return reply(413, "bad");
       const body = await readBody(length);
       if (!body) return null;
-      const ink = readSubmission(body);
+      const ink = await read(body);
       return ink ? take(ink) : reply(400, "bad");
     }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseSubmission, readSubmission } from "./submission.ts";
+import { createSubmissionReader, parseSubmission } from "./submission.ts";
 
 const stroke = (length: number) => ({ points: Array.from({ length }, (_, x) => ({ x, y: 0 })) });
 const strokes = (...lengths: number[]) => ({ clientId: " phone_one ", strokes: lengths.map(stroke) });
@@ -27,10 +27,23 @@ test.each<[string, unknown, number[] | undefined]>([
   expect(parseSubmission(body)?.strokes.map(({ length }) => length)).toEqual(kept);
 });
 
-test("a signature is read from JSON of a few levels only", () => {
-  const read = (depth: number) =>
-    readSubmission(
-      Buffer.from(`{"clientId":"phone-one","revoke":true,"more":${"[".repeat(depth)}${"]".repeat(depth)}}`),
-    );
-  expect([read(5)?.revoke, read(100_000)]).toEqual([true, null]);
+test("a signature is read from plain JSON only, each in a turn of its own", async () => {
+  const read = createSubmissionReader();
+  let turn = 0;
+  let counting = setImmediate(function count() {
+    turn++;
+    counting = setImmediate(count);
+  });
+  const keys = (count: number, name = "k") =>
+    `{${Array.from({ length: count }, (_, n) => `"${name}${n}":${n}`).join()}}`;
+  const deep = (depth: number) => `${"[".repeat(depth)}${"]".repeat(depth)}`;
+  const answers = await Promise.all(
+    [deep(5), deep(100_000), keys(20), keys(40_000), keys(40_000, '\\"')].map(async (more) => {
+      const ink = await read(Buffer.from(`{"clientId":"phone-one","revoke":true,"more":${more}}`));
+      return { taken: ink?.revoke === true, turn };
+    }),
+  );
+  clearImmediate(counting);
+  expect(answers.map(({ taken }) => taken)).toEqual([true, false, true, false, false]);
+  expect(new Set(answers.map(({ turn }) => turn)).size).toBe(answers.length);
 });

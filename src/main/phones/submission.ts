@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord } from "../../shared/json.ts";
 import { isSignId, type SignInk, type SignPoint } from "../../shared/phone.ts";
 import { field, listField, textField } from "./looseFields.ts";
@@ -8,8 +10,9 @@ const maxTotalPoints = 20_000;
 /** No pad is as large, and the board's page could not compute with what lies far beyond. */
 const maxCoordinate = 1e6;
 
-/** A few levels are in use. Thousands take so long to parse that the pens would wait. */
+/** A few levels and words are in use. Thousands take so long to parse that the pens would wait. */
 const maxDepth = 32;
+const maxWords = 32;
 
 const isCoordinate = (value: unknown): value is number =>
   typeof value === "number" && Math.abs(value) <= maxCoordinate;
@@ -46,11 +49,34 @@ function isDeep(json: Buffer): boolean {
   return false;
 }
 
+/** Counts the names and values between quotes; with an escaped quote they can't be told apart, and no pad sends one. */
+function isWordy(json: string): boolean {
+  const words = new Set<string>();
+  for (let start = json.indexOf('"'); start >= 0 && words.size <= maxWords; ) {
+    const end = json.indexOf('"', start + 1);
+    if (end < 0) break;
+    words.add(json.slice(start + 1, end));
+    start = json.indexOf('"', end + 1);
+  }
+  return words.size > maxWords || json.includes("\\");
+}
+
 /** The same from a phone's own bytes. */
-export function readSubmission(json: Buffer): SignInk | null {
+function readSubmission(bytes: Buffer): SignInk | null {
   try {
-    return isDeep(json) ? null : parseSubmission(JSON.parse(json.toString()));
+    const json = bytes.toString();
+    return isDeep(bytes) || isWordy(json) ? null : parseSubmission(JSON.parse(json));
   } catch {
     return null;
   }
+}
+
+/** Reads what phones send, one in each turn of the host, so that pens come in between. */
+export function createSubmissionReader(): (bytes: Buffer) => Promise<SignInk | null> {
+  const inTurn = createJobQueue();
+  return (bytes) =>
+    inTurn(async () => {
+      await nextTurn();
+      return readSubmission(bytes);
+    });
 }

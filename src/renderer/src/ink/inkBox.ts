@@ -5,17 +5,24 @@ import { inkWidth } from "./width.ts";
 /** The ink may swing out between its points, and its edges are soft, in dip. */
 export const inkMargin = 5;
 
-const boxes = new WeakMap<Stroke, Bounds>();
-
-/** A box that no ink of a finished stroke leaves. It is worked out once, since such a stroke never changes. */
-export function inkBox(stroke: Stroke): Bounds {
-  const known = boxes.get(stroke);
-  if (known) return known;
-  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
-  const box = grow(pointBounds(stroke.points) ?? { x: 0, y: 0, w: 0, h: 0 }, width / 2 + inkMargin);
-  boxes.set(stroke, box);
-  return box;
+/** Works a box out once for each finished stroke, since such a stroke never changes. */
+function remembered(measure: (stroke: Stroke) => Bounds): (stroke: Stroke) => Bounds {
+  const boxes = new WeakMap<Stroke, Bounds>();
+  return (stroke) => {
+    const box = boxes.get(stroke) ?? measure(stroke);
+    boxes.set(stroke, box);
+    return box;
+  };
 }
+
+/** The box around the points of a finished stroke. */
+export const pathBox = remembered(({ points }) => pointBounds(points) ?? { x: 0, y: 0, w: 0, h: 0 });
+
+/** A box that no ink of a finished stroke leaves. */
+export const inkBox = remembered((stroke) => {
+  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
+  return grow(pathBox(stroke), width / 2 + inkMargin);
+});
 
 export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
   return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };

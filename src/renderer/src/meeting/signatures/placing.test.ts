@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Stroke } from "../../document/document.ts";
+import { pointBounds } from "../../document/rotatedBox.ts";
 import { at } from "../../document/vector.ts";
 import { createEditSteps } from "../editing/steps.ts";
 import type { StrokesChange } from "../paper.ts";
@@ -38,6 +39,19 @@ test.each([
   ["nor is one too large to measure", [[at(-1e308, 0), at(1e308, 0)]], []],
 ])("a signature in its slot: %s", (_, lines, expected) => {
   expect(boxes(addSignature("a", lines, room)([]))).toEqual(expected);
+});
+
+test.each([
+  ["as many points as a phone may send", 4000, (n: number) => at((n * 7919) % 800, (n * 104_729) % 400)],
+  ["a fast pen's", 700, (n: number) => at(n, 100 * Math.sin(n / 9))],
+])("a signature keeps only as many points as its slot shows: %s", (_, length, place) => {
+  const lines = Array.from({ length: 5 }, () => Array.from({ length }, (_, n) => place(n)));
+  const sent = pointBounds(lines.flat())!;
+  const strokes = addSignature("a", lines, room)([]);
+  const points = strokes.flatMap((stroke) => stroke.points);
+  expect(points.length).toBeLessThan(1100);
+  const { w, h } = signatureBoxes(strokes).get("a")!;
+  expect(w / h).toBeCloseTo(sent.w / sent.h, 1);
 });
 
 test("who signs again comes last, and a withdrawal closes the gap", () => {

@@ -3,8 +3,8 @@ import type { Size } from "../../../../shared/size.ts";
 import type { Point, Stroke } from "../../document/document.ts";
 import { cloneStroke, sameValue } from "../../document/pages.ts";
 import { type Bounds, pointBounds } from "../../document/rotatedBox.ts";
-import { at, zero } from "../../document/vector.ts";
-import { overlap } from "../../ink/inkBox.ts";
+import { at, distance, zero } from "../../document/vector.ts";
+import { around, overlap, pathBox } from "../../ink/inkBox.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
 import { isSignature, type StrokesChange } from "../paper.ts";
 import { type MoveRegion, measureSignBand, signatureMoveRegion, signatureSlots } from "./band.ts";
@@ -26,6 +26,9 @@ const slotPadding = 8;
 const hitReach = 20;
 /** Less than this in dip is not worth centring. */
 const slack = 0.5;
+/** Every point of a signature costs on each repaint, and a phone may send far more than a slot shows. */
+const enoughPoints = 1000;
+const leastGap = 0.5;
 /** What rounding leaves of a move that is none. */
 const noMove = 1e-6;
 
@@ -39,17 +42,28 @@ export const holdsSigner = (strokes: Strokes, signer: string): boolean =>
 
 /** The box around each signature, in the order of the slots. */
 export function signatureBoxes(strokes: Strokes): Map<string, Bounds> {
-  const groups = new Map<string, Stroke[]>();
+  const boxes = new Map<string, Bounds>();
   for (const stroke of strokes) {
     const signer = stroke.signClientId;
-    if (signer) groups.set(signer, [...(groups.get(signer) ?? []), stroke]);
-  }
-  const boxes = new Map<string, Bounds>();
-  for (const [signer, group] of groups) {
-    const box = pointBounds(group.flatMap(({ points }) => points));
-    if (box) boxes.set(signer, box);
+    if (!signer || stroke.points.length === 0) continue;
+    const others = boxes.get(signer);
+    boxes.set(signer, others ? around([others, pathBox(stroke)]) : pathBox(stroke));
   }
   return boxes;
+}
+
+const pathLength = (line: readonly Point[]) =>
+  line.reduce((sum, point, index) => sum + distance(point, line[index - 1] ?? point), 0);
+
+/** Leaves out points until the way between two is as long as the gap; the ends stay. */
+function thin(line: readonly Point[], gap: number): Point[] {
+  let way = gap;
+  return line.filter((point, index) => {
+    way += distance(point, line[index - 1] ?? point);
+    const kept = way >= gap || index === line.length - 1;
+    if (kept) way = 0;
+    return kept;
+  });
 }
 
 const scaleToFit = (w: number, h: number, slot: Bounds) =>
@@ -62,9 +76,11 @@ function mapToSlot(lines: readonly (readonly Point[])[], slot: Bounds): Point[][
   const [w, h] = [Math.max(1, box.w), Math.max(1, box.h)];
   const scale = scaleToFit(w, h, slot);
   const [left, top] = [slot.x + (slot.w - w * scale) / 2, slot.y + (slot.h - h * scale) / 2];
-  return lines
+  const fitted = lines
     .filter((line) => line.length >= 2)
     .map((line) => line.map(({ x, y }) => at(left + (x - box.x) * scale, top + (y - box.y) * scale)));
+  const length = fitted.reduce((sum, line) => sum + pathLength(line), 0);
+  return fitted.map((line) => thin(line, Math.max(leastGap, length / enoughPoints)));
 }
 
 /** Moves each signature by its offset; one that stays keeps its records. */
@@ -114,7 +130,7 @@ function sharingRecords(change: StrokesChange): StrokesChange {
     let count = 0;
     return change(strokes).map((stroke) => {
       if (!isSignature(stroke) || old.has(stroke)) return stroke;
-      const key = JSON.stringify([count++, stroke]);
+      const key = JSON.stringify([count++, stroke.signClientId, stroke.points.length, pathBox(stroke)]);
       if (!made.has(key)) made.set(key, stroke);
       return made.get(key)!;
     });
