@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { settleMs } from "../../src/phone-pages/viewer/viewer.ts";
+import { setLanguage } from "../../src/renderer/src/language.ts";
 import { signPageCopy, uploadCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { languageCodes } from "../../src/shared/languages.ts";
 import { type LivePacket, packetText } from "../../src/shared/phone.ts";
 import { type Phone, type Phones, sideways, startPhones, upright } from "./phone.ts";
 import { startServices } from "./services.ts";
@@ -166,6 +168,50 @@ test("a board's own contacts write and erase, and the link is copied without a c
   });
   await phone.tap("copy");
   await expect.poll(() => phone.page.title()).toBe(phone.page.url());
+});
+
+test("every language's words find room on a narrow phone", async () => {
+  const { start } = await startServices();
+  const narrow = { width: 360, height: 640 };
+  const viewer = await openViewer(linkOf(await start.live()), narrow);
+  const pad = await phones.open(linkOf(await start.sign()), narrow);
+  /** How far the status, with each of these words, runs over what it must stay clear of. */
+  const overrun = ({ page }: Phone, words: string[], edge: string, copy = "") =>
+    page.evaluate(
+      ([words, edge, copy]) => {
+        const status = document.getElementById("status")!;
+        const button = document.getElementById("copy");
+        if (button) button.textContent = copy;
+        // The pad is turned on an upright phone, so what counts is the layout's own measure.
+        const limit = document.querySelector<HTMLElement>(edge)!;
+        return words.filter((each) => {
+          status.textContent = each;
+          // A line's letters may be taller than the line.
+          const cut =
+            status.scrollHeight > status.clientHeight + 4 || status.scrollWidth > status.clientWidth;
+          return cut || (limit.id === "line" && status.offsetTop < limit.offsetTop + limit.offsetHeight);
+        });
+      },
+      [words, edge, copy] as const,
+    );
+  const found: string[] = [];
+  for (const code of languageCodes) {
+    await setLanguage(code);
+    const { copy, style, connecting, connected, missing, parseFail, reconnecting, copied, copyFail } =
+      viewerCopy();
+    const filled = style
+      .replace("{0}", "1650")
+      .replace("{1}", "929")
+      .replace("{2}", "1000")
+      .replace("{3}", "48000");
+    const said = [filled, connecting, connected, missing, parseFail, reconnecting, copied, copyFail];
+    found.push(...(await overrun(viewer, said, "#area", copy)).map((words) => `${code}: ${words}`));
+    const { needInk, wait, success, already, resignOk, fail, err, expired } = signPageCopy();
+    const answers = [needInk, wait, success, already, resignOk, fail, err, expired];
+    found.push(...(await overrun(pad, answers, "#line")).map((words) => `${code}: ${words}`));
+  }
+  await setLanguage("en");
+  expect(found).toEqual([]);
 });
 
 test("the relay's pages say so when their session is missing, and the pad survives a failure", async () => {
