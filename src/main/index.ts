@@ -10,6 +10,7 @@ import { registerConfig } from "./config/channels.ts";
 import { createConfigStore } from "./config/store.ts";
 import { handOverToX11 } from "./displayServer.ts";
 import { registerFiles } from "./files/channels.ts";
+import { writesFiles } from "./files/replaceFile.ts";
 import { createBoards } from "./hid/boards.ts";
 import { registerBoards } from "./hid/register.ts";
 import { applyDockIcon } from "./icons.ts";
@@ -39,6 +40,8 @@ const gate = createQuitGate({
     if (window) push(window, channels.onExitRequested);
     return window !== null;
   },
+  // On macOS people quit through the system, and a slow drive has its time. Elsewhere the computer shuts down.
+  mayTakeLonger: () => mac && writesFiles(),
   tell,
   quit() {
     for (const window of pageWindows()) window.setClosable(true);

@@ -10,7 +10,9 @@ function gateWith(...services: Partial<HostHooks>[]) {
   for (const service of services) hooks.add(service);
   const quit = vi.fn();
   const askPage = vi.fn(() => true);
-  return { quit, askPage, gate: createQuitGate({ askPage, tell: hooks.call, quit }) };
+  const mayTakeLonger = vi.fn(() => false);
+  const gate = createQuitGate({ askPage, mayTakeLonger, tell: hooks.call, quit });
+  return { quit, askPage, mayTakeLonger, gate };
 }
 
 beforeEach(() => {
@@ -48,6 +50,16 @@ it("ends without a page that is silent, but never under its question", async () 
   expect(quit).not.toHaveBeenCalled();
   gate.request();
   await vi.advanceTimersByTimeAsync(30_000);
+  expect(quit).toHaveBeenCalledOnce();
+});
+
+it("gives a page more time that has good reason to take it", async () => {
+  const { gate, quit, mayTakeLonger } = gateWith();
+  mayTakeLonger.mockReturnValueOnce(true);
+  gate.request();
+  await vi.advanceTimersByTimeAsync(59_999);
+  expect(quit).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
   expect(quit).toHaveBeenCalledOnce();
 });
 

@@ -10,6 +10,8 @@ const serviceLimitMs = 3000;
 interface QuitGateHost {
   /** Tells the board's page to save its work; false when no page runs. */
   askPage(): boolean;
+  /** The page still has good reason to take longer. */
+  mayTakeLonger(): boolean;
   tell: HookList<Record<"finish" | "stop" | "close", () => void | Promise<void>>>["call"];
   /** Nothing holds the program any more. */
   quit(): void;
@@ -67,10 +69,15 @@ export function createQuitGate(host: QuitGateHost): QuitGate {
     host.quit();
   }
 
+  function pageLate(): void {
+    if (host.mayTakeLonger()) pageLimit = setTimeout(pageLate, pageLimitMs);
+    else void pageDone();
+  }
+
   function askPage(): void {
     if (!host.askPage()) return void pageDone();
     if (asking) return;
-    pageLimit ??= setTimeout(pageDone, pageLimitMs);
+    pageLimit ??= setTimeout(pageLate, pageLimitMs);
     askingAgain ??= setInterval(askPage, askAgainMs);
   }
 

@@ -1,3 +1,4 @@
+import { EventEmitter, once } from "node:events";
 import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -7,7 +8,7 @@ import { dropUnfinished, replaceFile, sweepOwnFolder } from "./replaceFile.ts";
 
 vi.mock("node:fs/promises", async (real) => {
   const module = await real<typeof fs>();
-  return { ...module, mkdir: vi.fn(module.mkdir), rename: vi.fn(module.rename) };
+  return { ...module, mkdir: vi.fn(module.mkdir), open: vi.fn(module.open), rename: vi.fn(module.rename) };
 });
 
 let folder: string;
@@ -18,6 +19,7 @@ beforeEach(async () => {
   folder = await fs.mkdtemp(join(tmpdir(), "replace-"));
 });
 afterEach(async () => {
+  vi.useRealTimers();
   vi.resetAllMocks();
   await fs.rm(folder, { recursive: true });
 });
@@ -77,4 +79,33 @@ it("leaves nothing behind when the program is killed or can't wait for a write a
   expect(await fs.readdir(folder)).toHaveLength(1);
   dropUnfinished();
   expect(await fs.readdir(folder)).toEqual([]);
+});
+
+it("waits for a slow drive as long as it moves on, and gives up one that hangs", async () => {
+  const { open } = await vi.importActual<typeof fs>("node:fs/promises");
+  const drive = new EventEmitter();
+  vi.mocked(fs.open).mockImplementation(async (...file) => {
+    const opened = await open(...file);
+    opened.datasync = () => new Promise((answer) => drive.emit("step", answer));
+    return opened;
+  });
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  async function step(seconds: number): Promise<void> {
+    const [answer] = await once(drive, "step");
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    answer();
+  }
+  const large = (start: string) => [start, new Uint8Array(33 * 2 ** 20)];
+
+  const first = replaceFile(at("a"), large("first"));
+  await step(29);
+  await step(29);
+  await first;
+
+  const second = expect(replaceFile(at("a"), large("second"))).rejects.toThrow("answer");
+  await step(31);
+  await second;
+  // The drive wakes up after all.
+  await expect.poll(() => fs.readdir(folder)).toEqual(["a"]);
+  expect((await read("a")).slice(0, 5)).toBe("first");
 });

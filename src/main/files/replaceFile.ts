@@ -1,9 +1,21 @@
 import { randomBytes } from "node:crypto";
 import { rmSync } from "node:fs";
-import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
+import {
+  access,
+  constants,
+  type FileHandle,
+  open,
+  readdir,
+  readlink,
+  realpath,
+  rm,
+  stat,
+} from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
+import { attempt } from "../attempt.ts";
 import { ensureFolder } from "./folders.ts";
 import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
+import { whileMoving } from "./whileMoving.ts";
 
 /** Nobody is still writing a temporary file of this age. */
 const staleMs = 10 * 60_000;
@@ -14,6 +26,8 @@ const isTemporary = (name: string) => /^\.board-[0-9a-f]{16}\.tmp$/.test(name);
 
 /** The temporary files that are being written. */
 const unfinished = new Set<string>();
+
+export const writesFiles = (): boolean => unfinished.size > 0;
 
 /** Removes what writes have left that were killed on their way, so many ms ago or more. */
 async function sweep(folder: string, leastAgeMs: number): Promise<void> {
@@ -28,7 +42,7 @@ export const sweepOwnFolder = (folder: string): Promise<void> => sweep(folder, 0
 
 /** When the program ends and can't wait for its writes any longer. */
 export function dropUnfinished(): void {
-  for (const path of unfinished) rmSync(path, { force: true });
+  attempt(...Array.from(unfinished, (path) => () => rmSync(path, { force: true })));
 }
 
 /** The file that a link leads to, also when that is still to be made. */
@@ -49,37 +63,68 @@ async function writableMode(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
+/** So much at a time: a system that has the memory would take any file at once, and tell nothing of a slow drive. */
+const stepBytes = 16 * 2 ** 20;
+
+/** Writes the data through to the drive, and tells of every step. */
+async function writeThrough(
+  file: FileHandle,
+  data: Iterable<string | Uint8Array>,
+  moved: () => void,
+): Promise<void> {
+  let waiting = 0;
+  for (const piece of data) {
+    const bytes = typeof piece === "string" ? Buffer.from(piece) : piece;
+    for (let at = 0; at < bytes.length; at += stepBytes) {
+      const step = bytes.subarray(at, at + stepBytes);
+      await file.appendFile(step);
+      waiting += step.length;
+      if (waiting < stepBytes) continue;
+      await file.datasync();
+      waiting = 0;
+      moved();
+    }
+  }
+  await file.sync();
+}
+
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
  */
-export async function replaceFile(
+export function replaceFile(
   path: string,
   data: string | Uint8Array | Iterable<string | Uint8Array>,
 ): Promise<void> {
-  const target = await fileBehind(path);
-  const folder = dirname(target);
-  const mode = await writableMode(target);
-  await ensureFolder(folder);
-  await sweep(folder, staleMs).catch(() => {});
-  const temporary = join(folder, temporaryName());
-  unfinished.add(temporary);
-  try {
-    const file = await open(temporary, "wx", mode);
+  let temporary = "";
+  return whileMoving(async (moved) => {
+    const target = await fileBehind(path);
+    const folder = dirname(target);
+    const mode = await writableMode(target);
+    await ensureFolder(folder);
+    await sweep(folder, staleMs).catch(() => {});
+    moved();
+    temporary = join(folder, temporaryName());
+    unfinished.add(temporary);
     try {
-      // Past the umask; the file systems of USB sticks have no rights to set.
-      if (mode !== undefined) await file.chmod(mode).catch(() => {});
-      const pieces = typeof data === "string" || data instanceof Uint8Array ? [data] : data;
-      for (const piece of pieces) await file.appendFile(piece);
-      await file.sync();
-    } finally {
-      await file.close();
+      const file = await open(temporary, "wx", mode);
+      try {
+        // Past the umask; the file systems of USB sticks have no rights to set.
+        if (mode !== undefined) await file.chmod(mode).catch(() => {});
+        await writeThrough(
+          file,
+          typeof data === "string" || data instanceof Uint8Array ? [data] : data,
+          moved,
+        );
+      } finally {
+        await file.close();
+      }
+      moved();
+      await renameWhenFree(temporary, target);
+    } catch (error) {
+      await removeWhenFree(temporary).catch(() => {});
+      throw error;
     }
-    await renameWhenFree(temporary, target);
-  } catch (error) {
-    await removeWhenFree(temporary).catch(() => {});
-    throw error;
-  } finally {
-    unfinished.delete(temporary);
-  }
+    // What was given up isn't waited for at the end either.
+  }).finally(() => unfinished.delete(temporary));
 }

@@ -5,6 +5,7 @@ import { minuteStamp } from "../../shared/localTime.ts";
 import { twoDigits } from "../../shared/twoDigits.ts";
 import { exists } from "../files/folders.ts";
 import { removeWhenFree } from "../files/whenFree.ts";
+import { whileMoving } from "../files/whileMoving.ts";
 
 /** Writes the slices of a screen recording into a file of the share folder, one file at a time. */
 export interface RecordingSink {
@@ -88,10 +89,12 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       if (!file) throw new Error("recording");
       const bytes = bytesOf(chunk);
       if (bytes.length === 0) return;
-      await file.queue(async () => {
-        await appendWhole(await file.handle, bytes, file.written);
-        file.written += bytes.length;
-      });
+      await file.queue(() =>
+        whileMoving(async () => {
+          await appendWhole(await file.handle, bytes, file.written);
+          file.written += bytes.length;
+        }),
+      );
     },
 
     closeFile: (keep) => inTurn(() => close(keep === true)),

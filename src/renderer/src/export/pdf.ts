@@ -1,5 +1,6 @@
 import type { GridKind } from "../../../shared/config.ts";
 import { minuteStamp } from "../../../shared/localTime.ts";
+import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { withPagePictures } from "../document/images.ts";
 import { copyDocument } from "../document/pages.ts";
@@ -9,6 +10,9 @@ import { paintSharePage } from "./thumbnails.ts";
 /** Bounds of a rendered page, so that a dense 8K display does not fill the memory. */
 const maxRatio = 2;
 const maxSide = 4096;
+
+/** However slow the computer is, one page takes less. The exit waits for a PDF that is being made. */
+const sheetLimitMs = 60_000;
 
 /** One page of a PDF. */
 interface PdfSheet {
@@ -26,7 +30,7 @@ export async function sheetsToPdf(sheets: readonly PdfSheet[]): Promise<Uint8Arr
   const { createPdf } = await import("./pdfFile.ts");
   const pdf = await createPdf();
   const canvas = document.createElement("canvas");
-  for (const { width, height, paint } of sheets) {
+  async function add({ width, height, paint }: PdfSheet): Promise<void> {
     const scale = Math.min(maxRatio, boardPixelRatio(), maxSide / Math.max(width, height));
     canvas.width = Math.max(1, Math.round(width * scale));
     canvas.height = Math.max(1, Math.round(height * scale));
@@ -35,6 +39,7 @@ export async function sheetsToPdf(sheets: readonly PdfSheet[]): Promise<Uint8Arr
     await paint(surface);
     await pdf.addPage(width, height, canvas);
   }
+  for (const sheet of sheets) await withTimeout(add(sheet), sheetLimitMs);
   return pdf.save();
 }
 

@@ -1,22 +1,20 @@
-import { withTimeout } from "../../../shared/withTimeout.ts";
-
-/** How long the exit waits for a slow USB stick. */
-const writeLimitMs = 20_000;
-
-/** The file that the user has asked for and that is still being made or written. The exit waits for it. */
+/** The files that the user has asked for and that are still being made or written. The exit waits for them. */
 export interface FileWrites {
+  /** The host ends a write that stands still. What went wrong is told within this time. */
   during<Result>(write: Promise<Result>): Promise<Result>;
-  /** Settles when the file is written, or has had its time; never fails. */
-  done(): Promise<unknown>;
+  /** Settles when no file is under way; never fails. */
+  done(): Promise<void>;
 }
 
 export function createFileWrites(): FileWrites {
-  let latest: Promise<unknown> = Promise.resolve();
+  const running = new Set<Promise<unknown>>();
   return {
     during(write) {
-      latest = write;
-      return write;
+      running.add(write);
+      return write.finally(() => running.delete(write));
     },
-    done: () => withTimeout(latest, writeLimitMs).catch(() => {}),
+    async done() {
+      while (running.size > 0) await Promise.allSettled(running);
+    },
   };
 }

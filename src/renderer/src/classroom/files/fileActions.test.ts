@@ -318,21 +318,28 @@ it("keeps what both sessions have on the second board", async () => {
 });
 
 it.each([
-  { name: "is written", writeMs: 5000, endsAfterMs: 5000 },
-  { name: "has had its time", writeMs: 600_000, endsAfterMs: 20_000 },
-])("holds the exit until a file $name, and stores the work meanwhile", async ({ writeMs, endsAfterMs }) => {
+  { name: "is written, however slowly", fails: false, told: "message.save_success_title" },
+  { name: "has failed and somebody knows", fails: true, told: "message.save_fail_title" },
+] as const)("holds the exit until a file $name, and stores the work meanwhile", async ({ fails, told }) => {
   doc.pages = pagesOf([10]);
-  answer();
+  let read = () => {};
+  vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (read = () => resolve("ok"))));
   api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
-  api.writeParts.mockReturnValue(new Promise((resolve) => setTimeout(resolve, writeMs)));
+  api.writeParts.mockReturnValue(
+    new Promise((resolve, reject) => setTimeout(fails ? reject : resolve, 600_000)),
+  );
   void files.save();
   await vi.advanceTimersByTimeAsync(0);
   void keeper.exit();
-  await vi.advanceTimersByTimeAsync(endsAfterMs - 1);
+  await vi.advanceTimersByTimeAsync(599_999);
   expect(storedInk()).toEqual([[10]]);
-  expect(api.quit).not.toHaveBeenCalled();
+  expect([vi.mocked(ask).mock.calls, api.quit.mock.calls]).toEqual([[], []]);
   doc.pages = pagesOf([10, 20]);
   await vi.advanceTimersByTimeAsync(1);
+  expect(vi.mocked(ask).mock.lastCall?.[0].title).toBe(text(told));
+  expect(api.quit).toHaveBeenCalledTimes(fails ? 0 : 1);
+  read();
+  await vi.advanceTimersByTimeAsync(0);
   expect(storedInk()).toEqual([[10, 20]]);
   expect(api.quit).toHaveBeenCalledOnce();
 });

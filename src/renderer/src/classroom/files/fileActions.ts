@@ -63,7 +63,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
     const { width, height } = boardBox(host.canvas);
     let failure = saveFailed;
 
-    async function writeTo({ path, format }: SaveTarget): Promise<void> {
+    async function writeTo({ path, format }: SaveTarget): Promise<true> {
       await host.beforeLongJob();
       if (format === "pdf") {
         failure = exportFailed;
@@ -77,18 +77,19 @@ export function createFileActions(host: FileActionsHost): FileActions {
         await host.handOver(doc, { width, height }, ({ keys }) => api.writeParts(path, keys));
         currentFile = path;
       }
+      return true;
     }
 
-    try {
-      const target = await api.pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"));
-      if (!target) return false;
-      await writes.during(writeTo(target));
-    } catch {
+    async function tellFailure(): Promise<false> {
       await api.cancelSave().catch(() => {});
       await notify(...failure);
       return false;
     }
-    return true;
+
+    const target = await api
+      .pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"))
+      .catch(tellFailure);
+    return target ? writes.during(writeTo(target).catch(tellFailure)) : false;
   }
 
   async function save() {

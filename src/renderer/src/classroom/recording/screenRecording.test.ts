@@ -184,8 +184,9 @@ test.each<[string, () => unknown, MessageKey]>([
   expect([file, messages(), released()]).toEqual([undefined, [["error", text(body)]], true]);
 });
 
-test("a quit ends the recording and waits for its message to be answered", async () => {
+test("a quit ends the recording and waits for a slow drive, and for its message to be answered", async () => {
   const quit = vi.fn();
+  api.recordingClose.mockReturnValue(new Promise((resolve) => setTimeout(resolve, 50_000, path)));
   recording.toggle();
   void recording.finishForExit().then(quit);
   await pass(60_000);

@@ -22,8 +22,8 @@ type Phase = "idle" | "starting" | "live" | "stopping" | "prompt";
 /** A second press this soon is taken for a slip. */
 const minDurationMs = 2000;
 
-/** How long a quit waits for a start, for its abort and for a stop. */
-const exitLimitsMs = { start: 8000, abort: 2000, stop: 12_000 };
+/** How long a quit waits for a start and for its abort. A stop takes as long as the drive needs for the file. */
+const exitLimitsMs = { start: 8000, abort: 2000 };
 const exitPollMs = 50;
 
 const captureFailed = () => new Error(text("message.screen_capture_failed"));
@@ -138,7 +138,7 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
       aborted = phase === "starting";
       await waitWhile("starting", exitLimitsMs.abort);
       void stop();
-      await waitWhile("stopping", exitLimitsMs.stop);
+      await waitWhile("stopping");
       if (phase !== "prompt") return;
       // The host must not end the program before the message is read and the board stored.
       api.holdExit(true);

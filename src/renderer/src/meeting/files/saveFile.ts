@@ -13,24 +13,30 @@ export function createSaveFile(
 ): () => Promise<boolean> {
   let busy = false;
 
+  /** The file's path. */
+  async function write(): Promise<string | undefined> {
+    try {
+      const bytes = await pdf();
+      if (bytes) return await api.saveMeetingPdf(bytes);
+      await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
+    } catch {
+      await tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
+    }
+    return undefined;
+  }
+
   return async () => {
     if (busy) return false;
     busy = true;
     try {
-      const path = await writes.during(pdf().then((bytes) => bytes && api.saveMeetingPdf(bytes)));
-      if (path === null) {
-        await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
-        return false;
-      }
+      const path = await writes.during(write());
+      if (!path) return false;
       await tell("message.record_complete_path", {
         title: "message.save_success_title",
         mark: "success",
         args: [path],
       });
       return true;
-    } catch {
-      await tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
-      return false;
     } finally {
       busy = false;
     }

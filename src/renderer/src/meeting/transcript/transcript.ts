@@ -27,6 +27,10 @@ export function createMeetingTranscript({
   leaveEdit,
 }: Pick<MeetingPage, "api" | "doc" | "leaveEdit">): MeetingFeature {
   let busy = false;
+  /** Settles when the message about the notes is read. */
+  let told: Promise<void> | undefined;
+  /** From here on the exit waits for that. */
+  let writing = false;
 
   async function writeNotes(cancelled: () => boolean): Promise<Outcome> {
     const pages = doc.pages.map(({ strokes }) => [...strokes]);
@@ -42,14 +46,16 @@ export function createMeetingTranscript({
       text("meeting.transcript.sketch_placeholder"),
       text("meeting.transcript.signatures"),
     );
-    const path = cancelled() ? null : await api.shareWriteFile(`${stamp}.docx`, bytes);
+    if (cancelled()) return "fail";
+    writing = true;
+    const path = await api.shareWriteFile(`${stamp}.docx`, bytes);
     if (path && cancelled()) await api.shareRemoveFile(path);
     return path ? { path } : "fail";
   }
 
   async function start(): Promise<void> {
-    if (busy) return;
     busy = true;
+    writing = false;
     leaveEdit();
     const { cancelled, close } = openProgress(() => {
       busy = false;
@@ -65,5 +71,12 @@ export function createMeetingTranscript({
     busy = false;
   }
 
-  return { commands: { transcript: start } };
+  return {
+    commands: {
+      transcript() {
+        if (!busy) told = start();
+      },
+    },
+    beforeExit: () => (writing ? told : undefined),
+  };
 }
