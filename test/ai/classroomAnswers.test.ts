@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { BoardFile } from "../../src/renderer/src/storage/boardFile/format.ts";
 import { en } from "../../src/renderer/strings/en.ts";
 import { startWithBoards } from "../boards/program.ts";
+import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
 import { bridgeOf, chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
 import { startChatSites } from "./chatSites.ts";
@@ -95,6 +96,15 @@ test("replies of each kind of page land on the board, selected and as one undo s
   expect(texts.map(({ Text }) => Text)).toEqual(["Two cats."]);
   const textTop = texts[0]!.CenterY - texts[0]!.Height / 2;
   expect(images.map(({ CenterY, Height }) => CenterY + Height / 2 < textTop)).toEqual([true, true]);
+
+  // Whoever has just written writes on.
+  await stopClock(board);
+  await hands.press("pen");
+  await hands.pen([100, 900], [200, 900]);
+  await copyToBoard(en["ai_answer.web_images_partial"]);
+  expect(await selectionMenu.isVisible()).toBe(false);
+  await hands.pen([300, 900], [400, 900]);
+  expect((await hands.inked()).filter(([x]) => x > 300 && x < 400).length).toBeGreaterThan(100);
 }, 360_000);
 
 test("a model of the user's is added, edited, kept over a restart and deleted", async () => {

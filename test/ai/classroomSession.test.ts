@@ -67,7 +67,6 @@ beforeEach(async () => {
       board: document.body,
       boardColor: () => "#ffffff",
       paint() {},
-      commit() {},
       selectText() {},
       selectImages() {},
     });

@@ -5,8 +5,10 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { primaryLanIpv4 } from "../../src/main/phones/lanAddress.ts";
 import { setLanguage, text } from "../../src/renderer/src/language.ts";
-import { signPageCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { signPageCopy, uploadCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
+import { bridgeOf } from "../ai/aiProgram.ts";
 import { startMeeting } from "../meeting/meeting.ts";
+import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
@@ -123,6 +125,58 @@ onNetwork("a class gets the board as a PDF, and sends a photo, a text and files 
 
   await board.locator("#upload-close").click();
   await expect.poll(() => isDead(link)).toBe(true);
+});
+
+onNetwork("photos leave the tool in a hand that draws, and are selected for one that rests", async () => {
+  const board = await (await startWith({})).board();
+  const hands = await useHands(board);
+  const clock = await stopClock(board);
+  const api = bridgeOf(board);
+  const link = linkOf(await api.uploadStart(uploadCopy()));
+  let photos = 0;
+
+  async function sendPhoto(): Promise<void> {
+    const request = {
+      method: "POST",
+      headers: { "Content-Type": "image/png" },
+      body: new Blob([Uint8Array.from(blackPng(20, 20))]),
+    };
+    expect(await statusOf(link, request)).toBe(200);
+    photos++;
+    await expect.poll(() => painted(board, [0, 0, 0])).toBeGreaterThan(photos * 350);
+    await board.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  /** A photo arrives in the middle of the line and another right after it. */
+  async function drag(y: number): Promise<void> {
+    await board.mouse.move(100, y);
+    await board.mouse.down();
+    await board.mouse.move(200, y, { steps: 10 });
+    await sendPhoto();
+    await board.mouse.move(300, y + 40, { steps: 10 });
+    await board.mouse.up();
+    await sendPhoto();
+  }
+
+  const drawn = async (y: number) =>
+    (await hands.inked()).filter(([px, py]) => px > 220 && py > y && py < y + 50).length;
+
+  await drag(100);
+  await drag(200);
+  expect(Math.min(await drawn(100), await drawn(200))).toBeGreaterThan(50);
+  await hands.press("more");
+  await hands.press("shapes");
+  await board.locator("#shape-picker [data-kind]").first().click();
+  await drag(300);
+  expect(await drawn(300)).toBeGreaterThan(50);
+
+  const menu = board.locator("#selection-menu");
+  await hands.press("pen");
+  await sendPhoto();
+  expect(await menu.isVisible()).toBe(false);
+  await clock.pass(5000);
+  await sendPhoto();
+  await sendPhoto();
+  expect(await menu.isVisible()).toBe(true);
 });
 
 test("a share through the relay can be given up, and one that fails leaves no card of the share before", async () => {

@@ -1,6 +1,7 @@
 import type { BoardHistory } from "../document/history.ts";
 import { whenPageImagesReady } from "../document/images.ts";
 import { addPage, currentPage, isBlank, maxPages, turnNext, turnPrev } from "../document/pages.ts";
+import type { Tool } from "./commands.ts";
 import type { ClassroomPage } from "./feature.ts";
 
 /** The commands that work on the document: tools, undo, pages, texts and the selection. */
@@ -44,6 +45,11 @@ export function joinEditing(page: ClassroomPage): void {
     page.setTool("pen");
   }
 
+  const takeUp = (tool: Tool) => () => {
+    page.setTool(tool);
+    page.takeUp();
+  };
+
   function insertText() {
     const item = texts.create();
     if (!item) return;
@@ -59,8 +65,8 @@ export function joinEditing(page: ClassroomPage): void {
   page.add({
     commands: {
       select: () => page.setTool("select"),
-      pen: () => page.setTool("pen"),
-      eraser: () => page.setTool("eraser"),
+      pen: takeUp("pen"),
+      eraser: takeUp("eraser"),
       undo: step(history.undo),
       redo: step(history.redo),
       newPage,

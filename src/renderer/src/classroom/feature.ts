@@ -114,6 +114,10 @@ export interface ClassroomPage extends SaveQueue {
   boardsPlaced(): boolean;
   /** Whether somebody at the screen writes, draws, moves or types something, or did a moment ago. */
   atWork(): boolean;
+  /** Somebody at the screen has taken up a tool, and is about to use it. */
+  takeUp(): void;
+  /** Selects what has come from elsewhere. Somebody at work keeps the tool in the hand instead. */
+  selectArrived(select: (selection: Surface["selection"]) => void): void;
   /** Another page is in view: drops live ink and selection, and repaints. */
   pageChanged(): void;
   /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */

@@ -46,12 +46,23 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tell("onPagesChanged");
   }
 
+  const atWork = () => hands.atWork() || surface.texts.isEditing() || !!takers.aiSnip?.active();
+
   function leaveLaser() {
     if (settings.inkTool !== "laser") return;
     surface.laser.clear();
     settings.inkTool = settings.inkBeforeLaser;
     saveQueue.persist({ inkTool: settings.inkTool });
     tell("onInkChanged");
+  }
+
+  function setTool(next: Tool) {
+    surface.texts.commit();
+    tell("onToolChosen");
+    if (next !== "pen") leaveLaser();
+    if (next !== "select") surface.selection.clear();
+    tool = next;
+    tell("onToolChanged");
   }
 
   return {
@@ -81,16 +92,15 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tell,
     run: commands.run,
     tool: () => tool,
-    setTool(next) {
-      surface.texts.commit();
-      tell("onToolChosen");
-      if (next !== "pen") leaveLaser();
-      if (next !== "select") surface.selection.clear();
-      tool = next;
-      tell("onToolChanged");
-    },
+    setTool,
     leaveLaser,
-    atWork: () => hands.atWork() || surface.texts.isEditing() || !!takers.aiSnip?.active(),
+    atWork,
+    takeUp: hands.takeUp,
+    selectArrived(select) {
+      if (atWork() || takers.shape?.active()) return;
+      setTool("select");
+      select(surface.selection);
+    },
     isAway: () => away,
     boardsPlaced,
     pageChanged,

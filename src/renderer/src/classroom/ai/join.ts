@@ -17,15 +17,8 @@ export function joinAi(page: ClassroomPage): void {
       surface.paint();
       page.tell("onLookChanged");
     },
-    commit: surface.texts.commit,
-    selectText(item) {
-      page.run("select");
-      surface.selection.selectTexts([item]);
-    },
-    selectImages(items) {
-      page.run("select");
-      surface.selection.selectImages(items);
-    },
+    selectText: (item) => page.selectArrived((selection) => selection.selectTexts([item])),
+    selectImages: (items) => page.selectArrived((selection) => selection.selectImages(items)),
   });
   page.add({
     commands: { ai: ai.toolbar, aiModel: ai.openModels },

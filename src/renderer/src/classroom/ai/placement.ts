@@ -18,8 +18,6 @@ export interface AiSessionHost {
   boardColor(): string;
   /** Repaints the page and its preview. */
   paint(): void;
-  /** Ends the editing of a text. */
-  commit(): void;
   selectText(item: PageText): void;
   selectImages(items: PageImage[]): void;
 }
@@ -53,7 +51,6 @@ export async function placeAiReply(
   const view = viewArea(host.board);
   if (!view) return nothingPlaced;
 
-  host.commit();
   host.history.remember(host.doc);
   const layout = replyLayout(view, pictures, words !== "");
   let zIndex = nextZ(page);

@@ -17,6 +17,7 @@ export function joinMenus(page: ClassroomPage) {
   const styleLaser = () => laser.setStyle(settings.laserColor, settings.laserSize);
 
   const penMenu = createPenMenu(settings, (kind) => {
+    page.takeUp();
     if (kind === "tool") {
       laser.clear();
       persist({ inkTool: settings.inkTool });

@@ -14,12 +14,7 @@ export function joinUpload(page: ClassroomPage, share: ShareCard): void {
     paint: surface.paintStill,
     refresh: () => page.tell("onLookChanged"),
     shareLift: share.autoHeight,
-    selectImage(item) {
-      // Whoever types looks at the keys, and would type on into nothing.
-      if (surface.texts.isEditing()) return;
-      page.run("select");
-      surface.selection.selectImages([item]);
-    },
+    selectImage: (item) => page.selectArrived((selection) => selection.selectImages([item])),
   });
   page.add({
     commands: {
