@@ -47,8 +47,10 @@ interface BoardContacts<Role extends string> {
   role(key: string): Role | undefined;
   /** Whether some contact has the role, on one board or on any. */
   any(role: Role, deviceIndex?: number): boolean;
+  /** The keys of those on the board that have the role. */
+  having(role: Role, deviceIndex: number): string[];
   /** For a contact that has landed, or that somebody takes over. */
-  give(touch: Touch, role: Role): void;
+  give(touch: Pick<Touch, "key" | "board">, role: Role): void;
   /** One more sample of a contact that is down, or its first. While the boards rest only lasting roles hear of it. */
   follow(touch: Touch, resting?: boolean): void;
   lift(touch: Touch): void;
@@ -74,6 +76,10 @@ export function createBoardContacts<Role extends string>(
     any: (role, board) =>
       [...contacts.values()].some(
         (contact) => contact.role === role && (board === undefined || board === contact.deviceIndex),
+      ),
+    having: (role, board) =>
+      [...contacts].flatMap(([key, contact]) =>
+        contact.role === role && contact.deviceIndex === board ? key : [],
       ),
     give({ key, board: { deviceIndex } }, role) {
       const before = contacts.get(key);

@@ -272,8 +272,8 @@ describe("erasing", () => {
     expect(strokes().at(-1)).toEqual([880, 940]);
   });
 
-  test("whatever lands beside an eraser is ignored until it lifts; beside a pen, large contacts write", () => {
-    const { touch, lift, write, strokes } = setUp();
+  test("whatever lands beside an eraser is ignored until it lifts, and so is a hand beside a pen", () => {
+    const { settings, point, touch, lift, draw, write, strokes } = setUp();
     touch(1, 0, 0.5, felt);
     touch(1, 1, 0.5);
     lift(1, 0, 0.5);
@@ -281,9 +281,21 @@ describe("erasing", () => {
     touch(1, 1, 0.7);
     lift(1, 1, 0.9);
     expect(strokes()).toEqual([]);
-    touch(1, 1, 0.1);
-    write(1, 2, 0.5, 0.6, felt);
-    expect(strokes()).toEqual([[480, 580]]);
+    for (const subBoardSinglePoint of [false, true]) {
+      settings.subBoardSinglePoint = subBoardSinglePoint;
+      write(1, 1, 0.1, 0.3);
+      draw(1, 1, 0.1, 0.2);
+      write(1, 2, 0.1, 0.3, felt);
+      write(1, 1, 0.2, 0.3);
+      const together = (x: number, pressed = true) =>
+        sendFrame({
+          deviceIndex: 1,
+          points: [point(0, 0.2, 0.5, felt, pressed), point(1, x, 0.5, pen, pressed)],
+        });
+      for (let x = 0.1; x < 0.3; x += 0.005) together(x);
+      together(0.3, false);
+    }
+    expect(strokes()).toEqual(Array(6).fill([100, 290]));
   });
 
   test("somebody wipes one board while others write and wipe on the next, and right afterwards", () => {
@@ -304,19 +316,25 @@ describe("erasing", () => {
   });
 });
 
-test("a touch that names its board writes nothing, not even after the question", () => {
-  const { host, touch, lift, write, strokes } = setUp();
+test("a touch that names its board writes nothing, not even after the question, while an earlier pen goes on", () => {
+  const { host, touch, draw, lift, write, strokes } = setUp();
   const done = vi.fn();
+  draw(1, 0, 0.1, 0.2);
   host.armDetect(done);
+  draw(1, 0, 0.2, 0.3);
   vi.advanceTimersByTime(260);
   touch(2, 0, 0.5);
   expect(done.mock.calls).toEqual([[2]]);
   touch(2, 0, 0.6);
   touch(2, 0, 0.7);
   lift(2, 0, 0.7);
-  expect(strokes()).toEqual([]);
+  write(1, 0, 0.3, 0.4);
   write(2, 0, 0.5, 0.6);
-  expect(strokes()).toHaveLength(1);
+  expect(strokes()).toEqual([
+    [100, 190],
+    [290, 380],
+    [1440, 1540],
+  ]);
 });
 
 test("a capture gets the contacts that come after it, in window coordinates, while others finish their stroke", () => {
@@ -331,6 +349,24 @@ test("a capture gets the contacts that come after it, in window coordinates, whi
   expect(snip.feed.mock.calls).toEqual([
     [2 * 256 + 3, 1450, 560, true],
     [2 * 256 + 3, 1450, 560, false],
+  ]);
+});
+
+test("a pen that lands during a capture writes when that is over, and a hand erases nothing", () => {
+  const { snip, write, draw, lift, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  snip.on = true;
+  draw(1, 0, 0.1, 0.3);
+  draw(2, 1, 0.4, 0.5, felt);
+  draw(1, 2, 0.4, 0.5, felt);
+  snip.on = false;
+  draw(1, 2, 0.5, 0.6, felt);
+  write(1, 0, 0.3, 0.4);
+  draw(2, 1, 0.5, 0.6, felt);
+  lift(1, 2, 0.6);
+  expect(strokes()).toEqual([
+    [100, 860],
+    [290, 380],
   ]);
 });
 

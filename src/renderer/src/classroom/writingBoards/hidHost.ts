@@ -28,7 +28,6 @@ import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 import { createIdentify } from "./identify.ts";
-import { createSinglePoint } from "./singlePoint.ts";
 
 interface HidHostOptions extends BoardPlaceHost {
   ink: LiveInk;
@@ -62,7 +61,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const place = createBoardPlace(options);
   const erasers = createBoardErasers({ ...options, place });
   const identify = createIdentify();
-  const singlePoint = createSinglePoint();
   const fresh = createFreshBoards();
   const graces = new Map<number, ReturnType<typeof createEraserGrace>>();
   /** The position that each board writes in; 0 for one that reports nothing. */
@@ -137,9 +135,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       boards.map((board) => [board.deviceIndex, board.ready ? place.shownPosition(board) : 0]),
     );
     for (const [deviceIndex, position] of known) {
-      if (present.get(deviceIndex) === position) continue;
-      contacts.pause(deviceIndex);
-      singlePoint.forget(deviceIndex);
+      if (present.get(deviceIndex) !== position) contacts.pause(deviceIndex);
     }
     contacts.keep((deviceIndex) => !!present.get(deviceIndex));
     fresh.note([...present].flatMap(([deviceIndex, position]) => (position ? deviceIndex : [])));
@@ -147,56 +143,69 @@ export function createHidHost(options: HidHostOptions): HidHost {
   }
 
   /**
-   * Each board goes by its own pens and erasers: somebody else may wipe the next one.
-   * None yet for a pen that comes while the boards rest: it writes as soon as it may.
+   * Each board goes by its own pens and erasers: somebody else may wipe the next one. A hand that `lay` there before
+   * the boards could write doesn't begin to erase then.
    */
-  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean): Role | undefined {
+  function landing({ board: { deviceIndex }, point }: Touch, lay: boolean): Exclude<Role, "snip"> {
+    const besidePen = contacts.any("pen", deviceIndex);
+    const stillWiping = !besidePen && (graces.get(deviceIndex)?.active() ?? false);
     const size = Math.max(point.width, point.height);
-    const erases = autoErase(size, settings.eraserThreshold, graces.get(deviceIndex)?.active() ?? false);
-    if (resting) return erases ? "muted" : undefined;
-    if (contacts.any("eraser", deviceIndex) || (erases && fresh.has(deviceIndex))) return "muted";
-    return erases && !contacts.any("pen", deviceIndex) ? "eraser" : "pen";
+    if (contacts.any("eraser", deviceIndex)) return "muted";
+    if (!autoErase(size, settings.eraserThreshold, stillWiping)) return "pen";
+    return besidePen || lay || fresh.has(deviceIndex) ? "muted" : "eraser";
+  }
+
+  /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
+  function muteOtherPens(board: BoardCard) {
+    for (const key of contacts.having("pen", board.deviceIndex)) {
+      if (ink.speck(key)) ink.drop(key);
+      contacts.give({ key, board }, "muted");
+    }
+  }
+
+  function land(touch: Touch, resting: boolean) {
+    const afterSnip = contacts.role(touch.key) === "snip";
+    const role = landing(touch, resting || afterSnip);
+    // A pen that comes while the boards rest writes as soon as it may.
+    if (resting && role === "pen") return;
+    if (role === "pen" && settings.subBoardSinglePoint) {
+      // Whoever was writing through the snip goes on.
+      if (afterSnip && contacts.any("pen", touch.board.deviceIndex)) return contacts.give(touch, "muted");
+      muteOtherPens(touch.board);
+    }
+    contacts.give(touch, role);
+    if (role !== "muted" && !writingPage()) options.showWritingPage();
   }
 
   function press(touch: Touch, resting: boolean) {
     const role = contacts.role(touch.key);
+    const snips = aiSnip.active();
     // A snip takes only what lands after it has begun. Whoever writes meanwhile would end it by lifting the pen.
-    const next = role ?? (aiSnip.active() && !resting ? "snip" : landing(touch, resting));
-    if (next) contacts.give(touch, next);
-    if (!role && (next === "pen" || next === "eraser") && !writingPage()) options.showWritingPage();
+    if (!role && snips && !resting) contacts.give(touch, "snip");
+    else if (!role || (role === "snip" && !snips)) land(touch, resting);
     contacts.follow(touch, resting);
-  }
-
-  /** A finger that only came before the newest leaves no dot behind. */
-  function mute(touch: Touch, resting: boolean) {
-    if (ink.speck(touch.key)) ink.drop(touch.key);
-    else contacts.follow(touch, resting);
-    contacts.give(touch, "muted");
   }
 
   function receiveFrame(frame: BoardFrame) {
     const { deviceIndex } = frame;
-    const reported = frame.points.filter((point) => point.contactId !== noContact);
     const asked = identify.armed();
-    if (asked) identify.frame({ deviceIndex, points: reported });
+    if (asked) {
+      const points = frame.points.filter((point) => point.contactId !== noContact);
+      identify.frame({ deviceIndex, points });
+    }
     const board = place.find(deviceIndex);
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
-    const snips = aiSnip.active();
-    const single = settings.subBoardSinglePoint && !snips;
-    // What lands during a snip doesn't count, so that whoever was writing still has the newest pen after it.
-    const wasThere = ({ contactId }: BoardPoint) =>
-      (contacts.role(contactKey(deviceIndex, contactId)) ?? "snip") !== "snip";
-    const newest = singlePoint.keep(deviceIndex, snips ? reported.filter(wasThere) : reported);
     const touches = touchesOf(frame, board);
-    if (single)
-      contacts.keep((index, key) => index !== deviceIndex || touches.some((touch) => touch.key === key));
+    const landed = touches.filter(({ key, point }) => point.pressed && !contacts.role(key));
     for (const touch of touches) {
       if (!touch.point.pressed) contacts.lift(touch);
-      // A touch that only names its board, or one beside the newest, writes nothing until it lifts.
-      else if (asked) contacts.give(touch, "muted");
-      else if (single && touch.point.contactId !== newest) mute(touch, resting);
+      else if (!landed.includes(touch)) press(touch, resting);
+    }
+    for (const touch of landed) {
+      // A touch that only names its board writes nothing until it lifts, nor does one that lands with the only pen.
+      if (asked || (settings.subBoardSinglePoint && touch !== landed[0])) contacts.give(touch, "muted");
       else press(touch, resting);
     }
   }
