@@ -117,11 +117,11 @@ test("the boards' keys work, also from the desktop, and Clear takes two presses 
   }
 });
 
-test("two boards become a pair, one canvas and a pair again, and what they have written stays where it is", async () => {
+test("two boards become a pair, one canvas and a pair again, and what they have written goes into the first pane and back", async () => {
   const { page, boards } = meeting;
   await meeting.write(0, [0.2, 0.5], [0.5, 0.5]);
   await expect.poll(area).toBeGreaterThan(0);
-  const before = await meeting.ink();
+  const { left, right } = await meeting.ink();
   await meeting.press("device");
   await page.getByRole("button", { name: "Refresh devices" }).waitFor();
   await page.getByText("Projection · Single, center").first().click();
@@ -135,7 +135,10 @@ test("two boards become a pair, one canvas and a pair again, and what they have 
     await page.getByText(to, { exact: true }).click();
     await expect.poll(boards.positions).toEqual(positions);
     await page.getByText(`Projection · ${to}`).first().waitFor();
-    expect(await meeting.ink()).toEqual(before);
+    // The canvas and its left half begin at the same edge.
+    const share = positions[0] === 1 ? 2 : 1;
+    await expect.poll(async () => Math.abs((await meeting.ink()).right - right / share)).toBeLessThan(12);
+    expect(Math.abs((await meeting.ink()).left - left / share)).toBeLessThan(12);
   }
   await page.keyboard.press("Escape");
   expect(await page.locator(".board-glass").count()).toBe(2);

@@ -1,5 +1,5 @@
 import type { BoardCard } from "../../../shared/boards.ts";
-import type { BoardPage } from "../document/document.ts";
+import type { BoardPage, Stroke } from "../document/document.ts";
 import { currentPage } from "../document/pages.ts";
 import type { SlotRect } from "../writingBoards/layout.ts";
 import type { BoardRoster } from "../writingBoards/roster.ts";
@@ -16,8 +16,9 @@ interface LayoutHost {
   roster: BoardRoster;
   signPage(): BoardPage | undefined;
   reserveCorner(): boolean;
+  /** The page's strokes, and those that Undo can bring back. */
+  inkOf(page: BoardPage): readonly Stroke[];
   changeStrokes(page: BoardPage, change: StrokesChange): void;
-  /** The live page's ink is about to move, and what is being written has to be part of it. */
   pauseBoards(): void;
   /** The ink of some page has got another place. */
   onMoved(): void;
@@ -41,10 +42,11 @@ export function createLayout(host: LayoutHost): MeetingLayout {
     doc,
     size,
     boards,
-    changeStrokes(page, change) {
+    inkOf: host.inkOf,
+    finishInk(page) {
       if (page === livePage(doc)) host.pauseBoards();
-      host.changeStrokes(page, change);
     },
+    changeStrokes: host.changeStrokes,
   });
   const showRule = createSignRule(stage);
   const glasses = stage.querySelector<HTMLElement>("#board-glasses")!;

@@ -90,6 +90,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     roster,
     signPage: () => tell("signPage").find(Boolean),
     reserveCorner: page.reserveCorner,
+    inkOf: (of) => (of === currentPage(doc) ? [...of.strokes, ...postEdit.past()] : of.strokes),
     changeStrokes,
     pauseBoards: () => boardInk.pause(),
     onMoved() {

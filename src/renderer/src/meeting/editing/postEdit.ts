@@ -35,6 +35,8 @@ interface MeetingPostEdit {
   lift(): void;
   /** Another page is in view: the undo steps are forgotten. */
   moved(): void;
+  /** All strokes that Undo or Redo can bring back. */
+  past(): Stroke[];
   /** The strokes of the page in view were changed so from outside. */
   transform(change: StrokesChange): void;
   /** Clear has taken these off the page, and Undo brings them back. */
@@ -209,6 +211,7 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
       steps.forget();
       sync();
     },
+    past: steps.strokes,
     transform: steps.rewrite,
     note(strokes) {
       if (!active) return;

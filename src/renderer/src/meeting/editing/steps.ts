@@ -16,6 +16,8 @@ interface EditSteps {
   can(way: "undo" | "redo"): boolean;
   /** Answers the strokes that take the place of those on the page now. */
   take(way: "undo" | "redo", now: Strokes): Stroke[] | undefined;
+  /** All that the steps hold. */
+  strokes(): Stroke[];
   /** What happens to the page from outside happens to its past too, so that Undo takes back only editing. */
   rewrite(change: StrokesChange): void;
   forget(): void;
@@ -52,6 +54,7 @@ export function createEditSteps(): EditSteps {
       if (step) stacks[way === "undo" ? "redo" : "undo"].push([...now]);
       return step;
     },
+    strokes: () => [...new Set([before ?? [], ...stacks.undo, ...stacks.redo].flat())],
     rewrite(change) {
       before &&= change(before);
       stacks = {

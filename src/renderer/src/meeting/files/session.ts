@@ -83,9 +83,7 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     host.finishInk();
     if (documentHasContent(doc)) return;
     const meeting = resumed(last);
-    scalePages(meeting.pages, readFor, size(), (page, change) => {
-      page.strokes = change(page.strokes);
-    });
+    scalePages(meeting.pages, readFor, size());
     host.restore(meeting);
     keeper.tookLast();
   }

@@ -1,8 +1,12 @@
 import { expect, test } from "vitest";
+import { seededNumbers } from "../../../../../test/support/seeded.ts";
 import type { BoardPage, Stroke } from "../../document/document.ts";
 import { createPage } from "../../document/pages.ts";
+import { pointBounds } from "../../document/rotatedBox.ts";
 import { createEditSteps } from "../editing/steps.ts";
-import { createWritingAreas, type PlacedBoard } from "./writingAreas.ts";
+import { meetingWritingRect, overlap } from "./glassPanes.ts";
+import type { PlacedBoard } from "./plots.ts";
+import { createWritingAreas } from "./writingAreas.ts";
 
 const dot = (x: number, y: number, more: Partial<Stroke> = {}): Stroke => ({
   ...{ color: "#000000", size: 4, baseWidth: 4, kind: "pen", pointer: "pen" },
@@ -24,6 +28,8 @@ function setUp(...inks: Stroke[][]) {
     doc: { pageIndex: 0, pages },
     size: () => world.size,
     boards: () => world.boards,
+    inkOf: (page) => (page === pages[0] ? [...page.strokes, ...steps.strokes()] : page.strokes),
+    finishInk() {},
     changeStrokes(page, change) {
       page.strokes = change(page.strokes);
       if (page === pages[0]) steps.rewrite(change);
@@ -40,7 +46,7 @@ test("only the live page's own ink goes with its board to another pane", () => {
   world.boards[0]!.position = 1;
   expect(areas.followProjection()).toBe(true);
   expect(shown(live)).toEqual([
-    [252.5, 4, 3],
+    [252.5, 4, 2.8],
     [1500, 4, 4],
     [500, 900, 4],
   ]);
@@ -73,8 +79,113 @@ test.each([
   }
 });
 
+test.each([
+  ["each gets its half", [[1, 2]], [15, 481]],
+  ["the first one gets the right half", [[2, 1]], [517, 983]],
+  [
+    "they share it again",
+    [
+      [1, 2],
+      [5, 5],
+    ],
+    [260, 740],
+  ],
+  [
+    "the first one is pulled, and the other gets the right half",
+    [
+      [0, 5],
+      [0, 2],
+    ],
+    [510, 983],
+  ],
+])(
+  "a line on a canvas that two boards share lies, with a dot beside its pane, where it belongs when %s",
+  (_, steps, line) => {
+    const points = [260, 740].map((x) => ({ x, y: 500, pressure: 0.5, width: 4 }));
+    const { live, world, areas } = setUp([dot(100, 500), dot(0, 0, { points })]);
+    for (const positions of [[5, 5], ...steps]) {
+      world.boards = positions.flatMap((position, index) =>
+        position ? { ...board(`${index}`, position), widthMm: 1000, heightMm: 2000 } : [],
+      );
+      areas.followProjection();
+    }
+    const reached = live.strokes.map((stroke) => stroke.points.map(({ x }) => Math.round(x)));
+    expect(reached).toEqual([[100], line]);
+  },
+);
+
+/** Rounds of everything that can happen to two boards of one shape, which write in between. */
+test("ink never comes to lie across two panes, on other ink or off the canvas, and what comes back finds it as it was", () => {
+  const { below, pick, noise } = seededNumbers(7);
+  for (let round = 0; round < 150; round++) {
+    const { live, first, world, areas } = setUp([], []);
+    const [widthMm, heightMm] = pick([
+      [1600, 900],
+      [1600, 1200],
+      [0, 0],
+    ] as const);
+    let state = { size: world.size, band: 0, positions: [5] };
+
+    function change(next: Partial<typeof state>): void {
+      state = { ...state, ...next };
+      world.size = state.size;
+      areas.scaleWithCanvas();
+      for (const page of [first, live]) areas.syncProjection(page, state.size.height - state.band);
+      world.boards = state.positions.flatMap((position, index) =>
+        position ? { ...board(`${index}`, position), widthMm, heightMm } : [],
+      );
+      areas.followProjection();
+    }
+
+    const panes = () =>
+      world.boards.map((each) => meetingWritingRect(world.boards, each, areas.mapSize(live))!);
+    function write(): void {
+      const { x, y, w, h } = pick(panes());
+      const at = (from: number, length: number) => from + (length * (noise() + 1)) / 2;
+      const points = [0, 1].map(() => ({ x: at(x, w), y: at(y, h), pressure: 0.5, width: 4 }));
+      live.strokes = [...live.strokes, dot(0, 0, { points })];
+    }
+
+    const boxes = () => live.strokes.map(({ points }) => pointBounds(points)!);
+    const touching = () =>
+      boxes().flatMap((a, i) => boxes().flatMap((b, j) => (i < j && overlap(a, b) ? `${i} on ${j}` : [])));
+    const widths = () => live.strokes.map(({ baseWidth }) => baseWidth!);
+
+    function check(touched: readonly string[]): void {
+      expect(touched).toEqual(expect.arrayContaining(touching()));
+      const { width, height } = areas.mapSize(live);
+      for (const { x, y, w, h } of boxes()) {
+        expect(Math.min(x, y, width - x - w, height - y - h)).toBeGreaterThan(-1);
+        const across = panes().filter((pane) => overlap(pane, { x: x + 1, y, w: w - 2, h }));
+        expect(across.every((pane) => across.every((other) => overlap(pane, other)))).toBe(true);
+      }
+    }
+
+    change({});
+    for (let step = 0; step < 10; step++) {
+      for (let strokes = below(3); strokes > 0; strokes--) write();
+      const [before, touched, lay, wide] = [state, touching(), boxes(), widths()];
+      change(
+        pick<Partial<typeof state>>([
+          { positions: pick([[5, 5], [1, 2], [2, 1], [5], [1], [0, 2]]) },
+          { size: pick([1000, 1600, 2400].map((width) => ({ width, height: 1000 }))) },
+          { band: state.band ? 0 : 150 },
+        ]),
+      );
+      check(touched);
+      // Where boards share a pane, what came from two stays as the last two panes were.
+      if (new Set(before.positions).size < before.positions.length) continue;
+      change(before);
+      expect(boxes().map(({ x, w }) => [x, w].map(Math.round))).toEqual(
+        lay.map(({ x, w }) => [x, w].map(Math.round)),
+      );
+      for (const [index, width] of widths().entries()) expect(width).toBeCloseTo(wide[index]!, 3);
+    }
+  }
+});
+
 test("ink makes room for the band board by board, and comes back when it goes", () => {
-  const { live, world, areas } = setUp([dot(100, 1000), dot(900, 500), signature]);
+  const { live, world, areas } = setUp([dot(100, 980), dot(900, 500), signature]);
   world.boards = [1, 2].map((position) => ({
     ...board(`${position}`, position),
     widthMm: 1000,
@@ -82,15 +193,15 @@ test("ink makes room for the band board by board, and comes back when it goes", 
   }));
   expect(areas.syncProjection(live, 640)).toBe(true);
   expect(shown(live)).toEqual([
-    [154, 640, 2.6],
-    [846, 320, 2.6],
+    [152.6, 624, 2.6],
+    [848.8, 319.1, 2.6],
     [500, 900, 4],
   ]);
   expect(areas.mapSize(live)).toEqual({ width: 1000, height: 640 });
   expect(areas.syncProjection(live, 640.4)).toBe(false);
   areas.syncProjection(live, undefined);
   expect(shown(live)).toEqual([
-    [100, 1000, 4],
+    [100, 980, 4],
     [900, 500, 4],
     [500, 900, 4],
   ]);
@@ -103,7 +214,7 @@ test("another canvas scales every page once, a signed one into its new area", ()
   world.size = { width: 2000, height: 1000 };
   expect(areas.scaleWithCanvas()).toBe(true);
   areas.syncProjection(first, 800);
-  expect(shown(live)).toEqual([[1000, 1000, 6]]);
+  expect(shown(live)).toEqual([[1000, 1000, 5.7]]);
   expect(shown(first)).toEqual([[1000, 800, 5.1]]);
 });
 

@@ -1,18 +1,26 @@
-import type { BoardCard } from "../../../../shared/boards.ts";
 import type { Size } from "../../../../shared/size.ts";
-import type { BoardDocument, BoardPage } from "../../document/document.ts";
-import type { SlotRect } from "../../writingBoards/layout.ts";
+import type { BoardDocument, BoardPage, Stroke } from "../../document/document.ts";
 import { livePage, type StrokesChange } from "../paper.ts";
-import { type BoardShape, letterboxOf, meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
-import { landsOnOthers, nearlyOne, remapInk, scaleInk, shiftInk, type WritingMove } from "./moveInk.ts";
-
-export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
+import { isMove, moveInk } from "./moveInk.ts";
+import {
+  firstMap,
+  holds,
+  type InkMove,
+  type PlacedBoard,
+  type PlotMap,
+  rearrangePlots,
+  resizePlots,
+} from "./plots.ts";
 
 interface WritingAreasHost {
   doc: BoardDocument;
   size(): Size;
   /** The ready ones. */
   boards(): readonly PlacedBoard[];
+  /** The page's strokes, and those that Undo can bring back. */
+  inkOf(page: BoardPage): readonly Stroke[];
+  /** The page's ink is about to move, and what is being written has to be part of it. */
+  finishInk(page: BoardPage): void;
   changeStrokes(page: BoardPage, change: StrokesChange): void;
 }
 
@@ -32,7 +40,6 @@ interface WritingAreas {
 
 /** Sizes nearer than this in dip are the same. */
 const slack = 0.5;
-const wholeCanvas: BoardShape = { position: 5, widthMm: 0, heightMm: 0 };
 
 function shortArea({
   projectionWidth: width = 0,
@@ -41,60 +48,66 @@ function shortArea({
   return width >= 1 && height >= 1 ? { width, height } : undefined;
 }
 
-function moveBetween(
-  old: WritingMove["old"] | undefined,
-  next: WritingMove["next"] | undefined,
-): WritingMove[] {
-  return old && next && Math.min(old.w, old.h, next.w, next.h) >= 1 ? [{ old, next }] : [];
-}
-
-/** Where the board writes, if no other one writes there too. */
-function ownRect(boards: readonly PlacedBoard[], path: string, size: Size): SlotRect | undefined {
-  const rectOf = (board: PlacedBoard) => meetingWritingRect(boards, board, size);
-  const board = boards.find((each) => each.path === path);
-  const own = board && rectOf(board);
-  const shared = boards.some((other) => {
-    const rect = other !== board && rectOf(other);
-    return own && rect && overlap(own, rect);
-  });
-  return shared ? undefined : own;
-}
-
-/**
- * A board that stays in its slot may move too: a new neighbour opens a seam. Where boards share a place nobody knows
- * whose ink is whose, and it stays.
- */
-function writingMoves(
-  before: readonly PlacedBoard[],
-  after: readonly PlacedBoard[],
-  size: Size,
-): WritingMove[] {
-  return before
-    .flatMap(({ path }) => moveBetween(ownRect(before, path, size), ownRect(after, path, size)))
-    .filter(({ old, next }) => !sameRect(old, next, slack));
-}
-
-/** Lays the pages that take the whole canvas out for another one; false when that is the same. */
-export function scalePages(
-  pages: readonly BoardPage[],
-  old: Size,
-  next: Size,
-  changeStrokes: WritingAreasHost["changeStrokes"],
-): boolean {
+function canvasMove(old: Size, next: Size): InkMove {
   const box = ({ width, height }: Size) => ({ x: 0, y: 0, w: width, h: height });
-  const [move] = moveBetween(box(old), box(next));
-  if (!move || (nearlyOne(next.width / old.width) && nearlyOne(next.height / old.height))) return false;
-  const change = scaleInk(move);
-  for (const page of pages) if (!shortArea(page)) changeStrokes(page, change);
-  return true;
+  return { old: box(old), next: box(next) };
 }
 
-export function createWritingAreas({ doc, size, boards, changeStrokes }: WritingAreasHost): WritingAreas {
+/** Lays pages that no board has written on out for another canvas. */
+export function scalePages(pages: readonly BoardPage[], old: Size, next: Size): void {
+  if (Math.min(old.width, old.height, next.width, next.height) < 1) return;
+  const change = moveInk([], canvasMove(old, next), new WeakSet());
+  for (const page of pages) if (!shortArea(page)) page.strokes = change(page.strokes);
+}
+
+export function createWritingAreas(host: WritingAreasHost): WritingAreas {
+  const { doc, size } = host;
+  /** A history page keeps that of its time. */
+  const maps = new WeakMap<BoardPage, PlotMap>();
+  /** What lay on a page when it was laid out last. */
+  const settled = new WeakSet<Stroke>();
+  /** What was written beside all panes belongs to none that later lies there. */
+  const strays = new WeakSet<Stroke>();
   let lastSize: Size | undefined;
-  let slotBoards: PlacedBoard[] = [];
+  let lastBoards: readonly PlacedBoard[] = [];
 
   const measured = () => Math.min(size().width, size().height) >= 1;
   const mapSize = (page: BoardPage) => shortArea(page) ?? size();
+
+  /** Copies, since the roster's cards may be changed in place. */
+  const placed = () => host.boards().flatMap((board) => (board.path ? { ...board } : []));
+
+  function mapOf(page: BoardPage, at: Size): PlotMap {
+    const map = maps.get(page) ?? firstMap(lastBoards.length > 0 ? lastBoards : placed(), at);
+    if (map.boards.length > 0) maps.set(page, map);
+    return map;
+  }
+
+  /** Moves the ink of a page to other boards or into another size; false when it lies there already. */
+  function lay(page: BoardPage, from: Size, to: Size, boards?: readonly PlacedBoard[]): boolean {
+    const map = mapOf(page, from);
+    const canvas = canvasMove(from, to);
+    function plan() {
+      const all = host.inkOf(page).filter((stroke) => !strays.has(stroke));
+      const ink = { all, fresh: all.filter((stroke) => !settled.has(stroke)) };
+      const next = boards ? rearrangePlots(map, ink, boards, to) : resizePlots(map, ink, from, to);
+      return { ...next, fresh: ink.fresh };
+    }
+    let next = plan();
+    const moves = [canvas, ...next.moves].some(isMove);
+    if (moves) {
+      host.finishInk(page);
+      next = plan();
+    }
+    if (next.moves.length > 0) {
+      for (const stroke of next.fresh)
+        if (!next.moves.some(({ old }) => holds(old, stroke))) strays.add(stroke);
+    }
+    if (moves) host.changeStrokes(page, moveInk(next.moves, canvas, strays));
+    if (next.map.plots.length > 0) maps.set(page, next.map);
+    for (const stroke of host.inkOf(page)) settled.add(stroke);
+    return moves;
+  }
 
   return {
     mapSize,
@@ -103,7 +116,9 @@ export function createWritingAreas({ doc, size, boards, changeStrokes }: Writing
       if (!measured()) return false;
       const [old, next] = [lastSize ?? size(), size()];
       lastSize = next;
-      return scalePages(doc.pages, old, next, changeStrokes);
+      if (!isMove(canvasMove(old, next))) return false;
+      for (const page of doc.pages) if (!shortArea(page)) lay(page, old, next);
+      return true;
     },
 
     syncProjection(page, ruleTop = 0) {
@@ -111,14 +126,7 @@ export function createWritingAreas({ doc, size, boards, changeStrokes }: Writing
       const short = ruleTop > 1 && ruleTop < size().height - slack;
       const [from, to] = [mapSize(page), short ? { width: size().width, height: ruleTop } : size()];
       const differs = Math.abs(from.width - to.width) > slack || Math.abs(from.height - to.height) > slack;
-      if (differs) {
-        const shapes = boards().length > 0 ? boards() : [wholeCanvas];
-        const moves = shapes.flatMap((board) =>
-          moveBetween(letterboxOf(board, from), letterboxOf(board, to)),
-        );
-        if (moves.length === 0) return false;
-        changeStrokes(page, remapInk(moves));
-      }
+      if (differs) lay(page, from, to);
       if (!short) {
         delete page.projectionWidth;
         delete page.projectionHeight;
@@ -131,14 +139,10 @@ export function createWritingAreas({ doc, size, boards, changeStrokes }: Writing
 
     followProjection() {
       if (!measured()) return false;
-      // Copies, since the roster's cards may be changed in place.
-      const placed = boards().flatMap((board) => (board.path ? { ...board } : []));
+      for (const page of doc.pages) mapOf(page, mapSize(page));
+      lastBoards = placed();
       const page = livePage(doc);
-      const moves = writingMoves(slotBoards, placed, mapSize(page));
-      slotBoards = placed;
-      if (moves.length === 0 || landsOnOthers(moves, page.strokes)) return false;
-      changeStrokes(page, shiftInk(moves));
-      return true;
+      return lay(page, mapSize(page), mapSize(page), lastBoards);
     },
   };
 }

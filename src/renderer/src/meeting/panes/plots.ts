@@ -1,0 +1,207 @@
+import type { BoardCard } from "../../../../shared/boards.ts";
+import { clamp } from "../../../../shared/clamp.ts";
+import type { Size } from "../../../../shared/size.ts";
+import type { Stroke } from "../../document/document.ts";
+import { pointBounds } from "../../document/rotatedBox.ts";
+import type { SlotRect } from "../../writingBoards/layout.ts";
+import { type BoardShape, meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+
+/**
+ * Where the ink of a page lies, whatever becomes of its boards and its size. What was written in one pane is a plot,
+ * and goes where its board goes. Plots whose boards come to share a pane lie in it side by side, as they did before,
+ * until the boards part again or somebody writes across them. Places follow from boards and size alone, so nothing
+ * creeps or shrinks however often these change.
+ */
+export interface PlotMap {
+  boards: readonly PlacedBoard[];
+  plots: readonly Plot[];
+}
+
+export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
+
+interface Plot {
+  /** The boards that write here; it goes with the first that is present. */
+  paths: readonly string[];
+  /** The last pane that it had to itself. */
+  home: Pane;
+}
+
+interface Pane {
+  board: PlacedBoard;
+  /** Neighbours open seams. */
+  among: readonly PlacedBoard[];
+  /** Together with the panes that overlap it. */
+  wide?: boolean | undefined;
+}
+
+interface PageInk {
+  /** Also what Undo can bring back. */
+  all: readonly Stroke[];
+  /** What came since the last change. */
+  fresh: readonly Stroke[];
+}
+
+export interface InkMove {
+  old: SlotRect;
+  next: SlotRect;
+}
+
+/** A page as it is laid out now, and from where to where its ink goes for that. */
+interface Laid {
+  map: PlotMap;
+  moves: InkMove[];
+}
+
+/** In dip, half of what lies between the writing areas of two panes. */
+const reach = 8;
+
+function inside(rect: SlotRect, { x, y, w, h }: SlotRect): boolean {
+  const [right, bottom] = [rect.x + rect.w + reach, rect.y + rect.h + reach];
+  return x >= rect.x - reach && y >= rect.y - reach && x + w <= right && y + h <= bottom;
+}
+
+/** Whether the middle of the stroke lies there. */
+export function holds(rect: SlotRect, { points }: Stroke): boolean {
+  const box = pointBounds(points);
+  return !!box && inside(rect, { x: box.x + box.w / 2, y: box.y + box.h / 2, w: 0, h: 0 });
+}
+
+/** The indices of all that this one overlaps, and of what these overlap. */
+function cluster(index: number, rects: readonly SlotRect[]): number[] {
+  const found = new Set([index]);
+  for (const member of found) {
+    for (const [other, rect] of rects.entries()) if (overlap(rects[member]!, rect)) found.add(other);
+  }
+  return [...found].sort((a, b) => a - b);
+}
+
+function around(rects: readonly SlotRect[]): SlotRect {
+  const [x, y] = [Math.min(...rects.map((rect) => rect.x)), Math.min(...rects.map((rect) => rect.y))];
+  const right = Math.max(...rects.map((rect) => rect.x + rect.w));
+  const bottom = Math.max(...rects.map((rect) => rect.y + rect.h));
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+const panesOf = (boards: readonly PlacedBoard[], size: Size): SlotRect[] =>
+  boards.map(
+    (board) => meetingWritingRect(boards, board, size) ?? { x: 0, y: 0, w: size.width, h: size.height },
+  );
+
+function rectOf({ board, among, wide }: Pane, size: Size): SlotRect {
+  const panes = panesOf(among, size);
+  const index = among.indexOf(board);
+  return wide ? around(cluster(index, panes).map((each) => panes[each]!)) : panes[index]!;
+}
+
+const leaderOf = ({ paths }: Plot, boards: readonly PlacedBoard[]): PlacedBoard | undefined =>
+  paths.flatMap((path) => boards.find((board) => board.path === path) ?? [])[0];
+
+/** Each plot in the pane of its board, or where that has left it. */
+function wantedPlaces({ boards, plots }: PlotMap, size: Size): SlotRect[] {
+  return plots.map((plot) => {
+    const board = leaderOf(plot, boards);
+    return rectOf(board ? { ...plot.home, board, among: boards } : plot.home, size);
+  });
+}
+
+/** The rectangles as they lie, moved and shrunk together no further than the pane demands. */
+function fitInto(pane: SlotRect, rects: readonly SlotRect[]): SlotRect[] {
+  const { x: left, y: top, w: width, h: height } = around(rects);
+  const scale = Math.min(1, pane.w / width, pane.h / height);
+  const [spareX, spareY] = [width * (1 - scale), height * (1 - scale)];
+  const x0 = clamp(left + spareX / 2, pane.x, pane.x + pane.w - width + spareX);
+  const y0 = clamp(top + spareY / 2, pane.y, pane.y + pane.h - height + spareY);
+  return rects.map(({ x, y, w, h }) => ({
+    x: x0 + (x - left) * scale,
+    y: y0 + (y - top) * scale,
+    w: w * scale,
+    h: h * scale,
+  }));
+}
+
+function placesOf(map: PlotMap, size: Size): SlotRect[] {
+  const { boards, plots } = map;
+  const wanted = wantedPlaces(map, size);
+  return wanted.map((rect, index) => {
+    const sharing = cluster(index, wanted);
+    if (sharing.length === 1) return rect;
+    const host = sharing.find((each) => leaderOf(plots[each]!, boards)) ?? index;
+    const homes = sharing.map((each) => rectOf(plots[each]!.home, size));
+    return fitInto(wanted[host]!, homes)[sharing.indexOf(index)]!;
+  });
+}
+
+/** Whoever writes across plots that share a place makes them one, which belongs to the board with the widest pane. */
+function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
+  const { boards, plots } = map;
+  const places = placesOf(map, size);
+  const across = fresh.flatMap(({ points }) => {
+    const box = pointBounds(points);
+    return box && !places.some((place) => inside(place, box)) ? [box] : [];
+  });
+  const panes = panesOf(boards, size);
+  const written = panes.findIndex((pane) => across.some((box) => inside(pane, box)));
+  if (written < 0) return map;
+
+  const area = (index: number) => Math.round(panes[index]!.w * panes[index]!.h);
+  const widest = cluster(written, panes).reduce((best, index) => (area(index) > area(best) ? index : best));
+  const home: Pane = { board: boards[widest]!, among: boards, wide: true };
+  const whole = rectOf(home, size);
+  const wanted = wantedPlaces(map, size);
+  const apart = plots.filter(
+    (_, index) => !overlap(places[index]!, whole) && !overlap(wanted[index]!, whole),
+  );
+  // What a board has left may reach further, and is not torn apart.
+  if (plots.some((plot, index) => !apart.includes(plot) && !inside(whole, places[index]!))) return map;
+  return joinAcross({ boards, plots: [{ paths: [home.board.path], home }, ...apart] }, fresh, size);
+}
+
+/** Boards that share a pane share its plot, and those without one get theirs where nobody else's is. */
+function settle(boards: readonly PlacedBoard[], known: readonly Plot[], size: Size): PlotMap {
+  const panes = panesOf(boards, size);
+  const plots = [...known];
+  for (const [index, board] of boards.entries()) {
+    const taken = wantedPlaces({ boards, plots }, size).some((place) => overlap(place, panes[index]!));
+    if (!taken) plots.push({ paths: [board.path], home: { board, among: boards } });
+  }
+  const wanted = wantedPlaces({ boards, plots }, size);
+  const settled = plots.map((plot, index) => {
+    if (cluster(index, wanted).length > 1) return plot;
+    const leader = leaderOf(plot, boards);
+    const pane = leader ? panes[boards.indexOf(leader)]! : wanted[index]!;
+    const here = boards.filter((_, each) => sameRect(panes[each]!, pane, 1));
+    const board = leader ?? here[0];
+    if (!board) return plot;
+    const paths = new Set([board, ...here].map(({ path }) => path));
+    return { paths: [...paths], home: { ...plot.home, board, among: boards } };
+  });
+  return { boards, plots: settled };
+}
+
+export const firstMap = (boards: readonly PlacedBoard[], size: Size): PlotMap => settle(boards, [], size);
+
+export function resizePlots(map: PlotMap, { fresh }: PageInk, from: Size, to: Size): Laid {
+  const next = joinAcross(map, fresh, from);
+  const places = placesOf(next, to);
+  return { map: next, moves: placesOf(next, from).map((old, index) => ({ old, next: places[index]! })) };
+}
+
+export function rearrangePlots(
+  map: PlotMap,
+  { all, fresh }: PageInk,
+  boards: readonly PlacedBoard[],
+  size: Size,
+): Laid {
+  const before = joinAcross(map, fresh, size);
+  const old = placesOf(before, size);
+  const wanted = wantedPlaces({ boards, plots: before.plots }, size);
+  const stirred = wantedPlaces(before, size).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
+  // A plot without ink is in nobody's way, but as long as no board moves no ink takes its place.
+  const kept = [...before.plots.keys()].filter(
+    (index) => !stirred || all.some((stroke) => holds(old[index]!, stroke)),
+  );
+  const plots = kept.map((index) => before.plots[index]!);
+  const next = settle(boards, plots, size);
+  const places = placesOf(next, size);
+  return { map: next, moves: kept.map((index, at) => ({ old: old[index]!, next: places[at]! })) };
+}
