@@ -37,6 +37,15 @@ async function pastePicture(site: ChatSite): Promise<void> {
   await page.keyboard.press("ControlOrMeta+V");
 }
 
+/** What a script gives when its page is busy from its first wait on, and the host gives up meanwhile. */
+const givenUpMeanwhile = (sending: { text: string }, end: { text: string }) =>
+  page.evaluate(`(() => {
+    const outcome = ${sending.text};
+    for (const free = performance.now() + 500; performance.now() < free;);
+    setTimeout(() => ${end.text}, 20);
+    return outcome;
+  })()`);
+
 /** Leads to a place in the same conversation. */
 const footnote = '<a class="footnote" href="#note">1</a>';
 
@@ -115,6 +124,11 @@ describe("ChatGPT", () => {
       return sending;
     };
     expect(await waiting((id) => run("chatGptCancelSend", id))).toEqual({ status: "cancelled" });
+    await page.locator(".input").clear();
+    const id = await prepare();
+    expect(
+      await givenUpMeanwhile(pageScript("chatGptSendWhenReady", id), pageScript("chatGptCancelSend", id)),
+    ).toEqual({ status: "cancelled" });
     expect(await waiting(() => page.keyboard.insertText("!"))).toMatchObject({ reason: "draft-changed" });
     expect(site.received).toEqual([]);
     expect(await waiting(() => page.keyboard.press("Enter"))).toEqual({ status: "handled-manually" });
@@ -150,6 +164,14 @@ describe("Doubao", () => {
     const origins = [site.origin];
     const draft = { draftId: "ql1", images: 1, prompt, mode };
     const html = `<p>x = 2</p>${footnote}`;
+    expect(await run("doubaoFocusDraft", origins, "ql0")).toBe(true);
+    await page.keyboard.insertText(prompt);
+    const words = { ...draft, draftId: "ql0", images: 0 };
+    expect(
+      await givenUpMeanwhile(pageScript("doubaoSend", origins, words), pageScript("doubaoEndDraft", "ql0")),
+    ).toBe("wrong-draft");
+    await page.locator(".input").clear();
+
     const reply = site.reply({ text: "x = 2", html, pictures: [site.picture(300, 200)], held: true });
     expect(await run("doubaoFocusDraft", ["https://elsewhere.invalid"], "ql1")).toBe(false);
     expect(await run("doubaoFocusDraft", origins, "ql1")).toBe(true);

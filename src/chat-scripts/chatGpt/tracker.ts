@@ -2,6 +2,7 @@
 
 import type { ChatGptDraft, ChatGptSendResult, ImageWishes } from "../../shared/chatScripts.ts";
 import { wait } from "../../shared/wait.ts";
+import { calm } from "../calm.ts";
 import { inputText, normalized, sourceOf } from "../elements.ts";
 import { markup } from "./markup.ts";
 import {
@@ -187,7 +188,7 @@ export function createTracker() {
       const request = sendRequest;
       if (request?.id !== id) return { status: "cancelled" };
       let readySince: number | null = null;
-      for (const end = performance.now() + uploadMs; ; await wait(pollMs)) {
+      for (const end = performance.now() + uploadMs; ; await calm(pollMs)) {
         const result = obstacle(request);
         if (result) return result;
         const { button, ...state } = sendState(request);

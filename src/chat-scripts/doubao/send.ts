@@ -1,5 +1,5 @@
 import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts";
-import { wait } from "../../shared/wait.ts";
+import { calm } from "../calm.ts";
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
@@ -58,7 +58,7 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
 
 /** Notes what the page shows before Send is pressed, by which the reply is later told from older ones. */
 export async function doubaoSendWithReplyTracking(draft: DoubaoDraft): Promise<DoubaoSendStatus> {
-  await wait(cancelMs);
+  await calm(cancelMs);
   const blocks = all(document, markup.block);
   const replies = all(document, markup.reply);
   const path = chatAddress();
