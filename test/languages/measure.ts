@@ -6,7 +6,10 @@ export interface Measured {
   misfits: string[];
 }
 
-/** Finds the labels below root that are cut off, leave their box, lie on something else or are too small to read. */
+/**
+ * Finds the labels below root that are cut off, leave their box, lie on something else or are too small to read, and
+ * controls without a label.
+ */
 export async function measure(root: Element): Promise<Measured> {
   type Box = Record<"left" | "right" | "top" | "bottom", number>;
   const slack = 1;
@@ -115,6 +118,14 @@ export async function measure(root: Element): Promise<Measured> {
     const style = getComputedStyle(field);
     const room = field.clientWidth - parseFloat(style.paddingLeft) - parseFloat(style.paddingRight);
     if (metrics(text, style).width > room + slack) misfits.push(`"${text}" is cut off in its field`);
+  }
+
+  for (const one of seen<HTMLInputElement>("button, input, select, textarea, [role=button]")) {
+    const labels = [...(one.ariaLabelledByElements ?? []), ...(one.labels ?? []), one] as HTMLElement[];
+    // biome-ignore lint/performance/useDomNodeTextContent: a hidden label names nothing
+    const names = [one.ariaLabel, one.title, one.placeholder, ...labels.map(({ innerText }) => innerText)];
+    const [tag = ""] = one.outerHTML.split(">");
+    if (!names.some((name) => name?.trim())) misfits.push(`${tag}> has no name for a screen reader`);
   }
 
   const tips = seen<HTMLElement>("[title]").map(({ title }) => title);

@@ -172,7 +172,11 @@ describe("a flyout that can be pinned", () => {
         id: "open",
         style: "position: fixed; left: 20px; top: 500px; width: 60px; height: 40px",
       });
-      const flyout = createFlyout({ panel, opener: "#open", pin: { head, unpinned: "returns" } });
+      const flyout = createFlyout({
+        panel,
+        opener: "#open",
+        pin: { head, name: "toolbar.shape", unpinned: "returns" },
+      });
       opener.addEventListener("click", () => flyout.toggle(opener));
       document.body.append(opener);
     });

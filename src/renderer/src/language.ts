@@ -29,7 +29,10 @@ export async function setLanguage(code: string): Promise<void> {
 
 export const writingDirection = (): "ltr" | "rtl" => directionOf(currentLanguage());
 
-/** Refills every element below root that names its message key in "data-text". */
+/**
+ * Refills every element below root that has its message key in "data-text". Controls without a text have one in
+ * "data-name" for screen readers, and among several alike a "data-number".
+ */
 export function applyTexts(root: ParentNode): void {
   for (const element of root.querySelectorAll<HTMLElement>("[data-text]")) {
     const key = element.dataset.text;
@@ -40,6 +43,11 @@ export function applyTexts(root: ParentNode): void {
     } else {
       element.textContent = filled;
     }
+  }
+  for (const control of root.querySelectorAll<HTMLElement>("[data-name]")) {
+    const { name = "", number = "" } = control.dataset;
+    const filled = lookup.text(name, number);
+    control.ariaLabel = filled.includes(number) ? filled : `${filled} ${number}`;
   }
 }
 

@@ -64,7 +64,7 @@ export function placeAboveToolbar(card: HTMLElement, lift = 0): void {
 export function createQrCard(options: QrCardOptions): QrCard {
   const { name } = options;
   const label = element("span", { id: `${name}-mode` });
-  const closeButton = iconButton("dismiss", () => options.close());
+  const closeButton = iconButton("dismiss", "dialog.close", () => options.close());
   closeButton.id = `${name}-close`;
   const code = element("canvas", { id: `${name}-qr-code` });
   const card = element(

@@ -1,6 +1,6 @@
 /*
  * The controls that several panels share. Texts are message keys, filled by `applyTexts`.
- *   textButton("dialog.ok", save, "primary");   iconButton("dismiss", close);
+ *   textButton("dialog.ok", save, "primary");   iconButton("dismiss", "dialog.close", close);
  *   const slider = createSlider({ min: 10, max: 120, step: 2 }, showValue);   slider.value
  *   element("select", { class: "select" });   element("input", { class: "text-field" });
  *   createSwitch("settings.run_at_startup").input.checked;   createChoice([["lan", "settings.share_mode_lan"]]).value
@@ -21,8 +21,12 @@ export function textButton(
   return button;
 }
 
-export function iconButton(icon: IconKey, press: (event: Event) => void): HTMLButtonElement {
-  const button = element("button", { type: "button", class: "icon-button" });
+export function iconButton(
+  icon: IconKey,
+  name: MessageKey,
+  press: (event: Event) => void,
+): HTMLButtonElement {
+  const button = element("button", { type: "button", class: "icon-button", "data-name": name });
   setIcon(button, icon);
   button.addEventListener("click", press);
   return button;

@@ -8,6 +8,7 @@ import type { MessageKey } from "../language.ts";
 
 interface Attributes {
   readonly "data-text"?: MessageKey;
+  readonly "data-name"?: MessageKey;
   readonly [name: string]: string | number | boolean;
 }
 

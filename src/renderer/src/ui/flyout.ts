@@ -4,6 +4,7 @@
  *   flyout.toggle(button);
  * With `pin` it can be kept open and dragged by its head.
  */
+import type { MessageKey } from "../language.ts";
 import { iconButton } from "./controls.ts";
 import { holdEscape } from "./escape.ts";
 import "./flyout.css";
@@ -26,6 +27,8 @@ export interface FlyoutOptions {
   pin?: {
     /** Gets the pin at its end. */
     head: HTMLElement;
+    /** What the pin holds. */
+    name: MessageKey;
     /** What taking the pin out does: the flyout hides, or it goes back above its anchor. */
     unpinned: "hides" | "returns";
   };
@@ -139,7 +142,7 @@ export function createFlyout(options: FlyoutOptions): Flyout {
   panel.classList.add("flyout");
   panel.hidden = true;
   document.body.append(panel);
-  const pinButton = pin && iconButton("pin", togglePin);
+  const pinButton = pin && iconButton("pin", pin.name, togglePin);
   pinButton?.classList.add("pin");
   if (pinButton) pin.head.append(pinButton);
   onPressOutside([panel], options.opener, () => {

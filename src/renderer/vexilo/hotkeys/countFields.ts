@@ -23,6 +23,7 @@ export function createCountFields(onEdited: () => void) {
         min: 0,
         max: HOT_KEY_NO,
         value: 0,
+        "aria-labelledby": `hk-${side}-label`,
       });
       field.addEventListener("input", onEdited);
       return [side, place(field, `--hk-e-${side}-x`, `--hk-e-${side}-y`, "--hk-edit-w", "--hk-edit-h")];
@@ -30,7 +31,7 @@ export function createCountFields(onEdited: () => void) {
   );
   const labels = sides.map((side) =>
     place(
-      label(`vexilo.hk.side_${side}`),
+      label(`vexilo.hk.side_${side}`, { id: `hk-${side}-label` }),
       `--hk-l-${side}-x`,
       `--hk-e-${side}-y`,
       "--hk-lab-w",

@@ -183,6 +183,7 @@ export function blackBorderRow(): SetupRow {
     (on) => setCaption(hint, on ? "vexilo.adv.black_off" : "vexilo.adv.black_on"),
   );
   setCaption(hint, "vexilo.adv.black_off");
+  check.input.setAttribute("aria-labelledby", hint.id);
   return {
     title: "vexilo.adv.black_edge",
     controls: [inRow(check.root, "--su-black-x", "--su-black-w"), inRow(hint, "--su-black-tip-x", 400)],

@@ -1,6 +1,7 @@
 import type { GridKind } from "../../../../shared/config.ts";
 import { paintSwatch } from "../../document/background.ts";
 import { boardTone, sameColor } from "../../document/color.ts";
+import type { MessageKey } from "../../language.ts";
 import { createDialog } from "../../ui/dialog.ts";
 import { element } from "../../ui/element.ts";
 import { fluentIcon } from "../../ui/icons.ts";
@@ -62,8 +63,12 @@ export function createBackgroundDialog(
     paint();
   }
 
-  const colorCards = colors.map((color) => createCard(() => choose({ color })));
-  const gridCards = grids.map((grid) => createCard(() => choose({ grid })));
+  const colorCards = colors.map((color, index) =>
+    createCard("dialog.bg_color_section", index + 1, () => choose({ color })),
+  );
+  const gridCards = grids.map((grid, index) =>
+    createCard("dialog.bg_grid_section", index + 1, () => choose({ grid })),
+  );
 
   function paint(): void {
     for (const [index, color] of colors.entries()) {
@@ -104,9 +109,14 @@ export function createBackgroundDialog(
   };
 }
 
-function createCard(press: () => void) {
+function createCard(name: MessageKey, number: number, press: () => void) {
   const canvas = element("canvas");
-  const button = element("button", { type: "button", class: "background-card" }, canvas, fluentIcon("check"));
+  const button = element(
+    "button",
+    { type: "button", class: "background-card", "data-name": name, "data-number": number },
+    canvas,
+    fluentIcon("check"),
+  );
   button.addEventListener("click", press);
   return {
     button,

@@ -22,8 +22,8 @@ export function createCurtain(onActive: (on: boolean) => void): Curtain {
   const bar = element(
     "div",
     { class: "curtain-bar" },
-    iconButton("fullscreen", () => place(full)),
-    iconButton("dismiss", close),
+    iconButton("fullscreen", "timer.fullscreen", () => place(full)),
+    iconButton("dismiss", "dialog.close", close),
   );
   const sheet = element("div", { class: "curtain-sheet" }, bar);
   const layer = element("div", { id: "curtain", hidden: true }, sheet);

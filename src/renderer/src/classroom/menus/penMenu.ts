@@ -27,12 +27,16 @@ export function createPenMenu(
   settings: BoardSettings,
   onChange: (kind: "tool" | "size" | "color") => void,
 ): PenMenu {
-  const tabs = inkTools.map((tool) => button("pen-tab", fluentIcon(tool), () => chooseTool(tool)));
+  const tabs = inkTools.map((tool, index) =>
+    button("pen-tab", index + 1, fluentIcon(tool), () => chooseTool(tool)),
+  );
   const slots = ([0, 1] as const).map((slot) =>
-    button("pen-slot", fluentIcon("pen"), () => chooseSlot(slot)),
+    button("pen-slot", slot + 1, fluentIcon("pen"), () => chooseSlot(slot)),
   );
   const curves = penWidths.widths.map(() => sampleCurve());
-  const widths = curves.map((curve, index) => button("pen-width", curve, () => chooseWidth(index)));
+  const widths = curves.map((curve, index) =>
+    button("pen-width", index + 1, curve, () => chooseWidth(index)),
+  );
   const palette = createPalette(chooseColor);
   const slotColumn = element("div", { class: "pen-slots" }, ...slots);
   const head = element("div", { class: "flyout-head" }, ...tabs);
@@ -51,7 +55,7 @@ export function createPenMenu(
   const flyout = createFlyout({
     panel,
     opener: "[data-command='pen']",
-    pin: { head, unpinned: "hides" },
+    pin: { head, name: "toolbar.pen", unpinned: "hides" },
     onChange: paint,
   });
 
@@ -130,8 +134,9 @@ function areAlike(one: string, other: string): boolean {
   return [0, 8, 16].every((shift) => Math.abs(channel(one, shift) - channel(other, shift)) < 100);
 }
 
-function button(name: string, content: Element, press: () => void): HTMLButtonElement {
-  const made = element("button", { type: "button", class: name }, content);
+function button(name: string, number: number, content: Element, press: () => void): HTMLButtonElement {
+  const attributes = { class: name, "data-name": "toolbar.pen", "data-number": number } as const;
+  const made = element("button", { type: "button", ...attributes }, content);
   made.addEventListener("click", press);
   return made;
 }

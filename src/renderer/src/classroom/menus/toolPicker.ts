@@ -25,8 +25,9 @@ export interface ToolPicker<Kind> extends Flyout {
 
 /** The kinds of one teaching tool as a grid of glyphs above the more button, where it can be pinned. */
 export function createToolPicker<Kind extends string>(options: ToolPickerOptions<Kind>): ToolPicker<Kind> {
-  const buttons = options.kinds.map((kind) => {
-    const button = element("button", { type: "button", "data-kind": kind }, options.icon(kind));
+  const buttons = options.kinds.map((kind, index) => {
+    const attributes = { "data-kind": kind, "data-name": options.title, "data-number": index + 1 };
+    const button = element("button", { type: "button", ...attributes }, options.icon(kind));
     button.addEventListener("click", () => options.pick(kind));
     return button;
   });
@@ -38,7 +39,7 @@ export function createToolPicker<Kind extends string>(options: ToolPickerOptions
     opener: [moreButton, options.except].filter(Boolean).join(),
     gap: 4,
     margin: 0,
-    pin: { head, unpinned: "returns" },
+    pin: { head, name: options.title, unpinned: "returns" },
     onChange: (open) => options.onChange?.(open),
   });
 

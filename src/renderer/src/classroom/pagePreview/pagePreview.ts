@@ -53,6 +53,7 @@ export interface PagePreview {
 
 interface Card {
   root: HTMLElement;
+  thumb: HTMLElement;
   canvas: HTMLCanvasElement;
   caption: HTMLElement;
   /** The page as its thumbnail shows it. */
@@ -84,7 +85,7 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
     const canvas = element("canvas");
     const thumb = element("button", { type: "button", class: "page-thumb" }, canvas);
     thumb.addEventListener("click", () => host.openPage(index));
-    const remove = iconButton("delete", () => host.deletePage(index));
+    const remove = iconButton("delete", "dialog.delete_page_title", () => host.deletePage(index));
     remove.className = "page-delete";
     const caption = element("div", { class: "page-caption" });
     const root = element(
@@ -95,7 +96,7 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
       caption,
     );
     applyTexts(root);
-    return { root, canvas, caption };
+    return { root, thumb, canvas, caption };
   }
 
   /** Only what differs is written: a hundred cards would take a frame to lay out. */
@@ -111,9 +112,12 @@ export function createPagePreview(host: PagePreviewHost): PagePreview {
       list.append(card.root);
       watcher.observe(card.root);
     }
-    for (const [index, { root, caption }] of cards.entries()) {
+    for (const [index, { root, thumb, caption }] of cards.entries()) {
       const label = text("page.nth", index + 1);
-      if (caption.textContent !== label) caption.textContent = label;
+      if (caption.textContent !== label) {
+        caption.textContent = label;
+        thumb.ariaLabel = label;
+      }
       root.classList.toggle("current", index === doc.pageIndex);
       root.classList.toggle("writing", host.writingPage(index));
     }

@@ -123,6 +123,8 @@ function createMeasure(key: MessageKey, range: { min: number; max: number; step:
     number.textContent = `${value}${unit}`;
   };
   const slider = createSlider(range, show);
+  // The label around both belongs to the number, which comes first.
+  slider.dataset.name = key;
   return {
     slider,
     root: element("label", { class: "measure" }, element("span", { "data-text": key }), number, slider),

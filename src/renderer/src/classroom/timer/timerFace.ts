@@ -62,7 +62,12 @@ export function createTimerFace(
     ],
     timer.setMode,
   );
-  const start = element("button", { type: "button", class: "timer-start", "data-action": "start" });
+  const start = element("button", {
+    type: "button",
+    class: "timer-start",
+    "data-action": "start",
+    "data-name": "vexilo.common.start",
+  });
   start.addEventListener("click", () => {
     primeTimerAudio();
     timer.toggle();
@@ -75,7 +80,7 @@ export function createTimerFace(
       "header",
       {},
       element("h2", { "data-text": "toolbar.timer" }),
-      iconButton("dismiss", actions.close),
+      iconButton("dismiss", "dialog.close", actions.close),
     ),
     modes.root,
     element("div", { class: "timer-time" }, grid, finishedText()),
@@ -101,6 +106,7 @@ export function createTimerFace(
       panel.classList.toggle("stopwatch", timer.mode === "stopwatch");
       modes.value = timer.mode;
       setIcon(start, timer.runState === "running" ? "pause" : "play");
+      start.ariaPressed = String(timer.runState === "running");
       start.disabled = timer.finished;
       fullscreen.disabled = !timer.canFullscreen;
       for (const step of steps) step.disabled = !timer.canAdjust;

@@ -8,13 +8,13 @@ import "./bloom.css";
 
 /** The commands around the core with their distances from its centre in px, along a spiral that opens clockwise. */
 const petals = [
-  ["desktop", -68.4, -1.8],
-  ["undo", -40.3, -51.7],
-  ["redo", 10.2, -80.1],
-  ["ai", 68.1, -74.5],
-  ["select", 114, -38.8],
-  ["pen", 130.5, 16.8],
-  ["eraser", 111.1, 71.6],
+  ["desktop", "toolbar.desktop", -68.4, -1.8],
+  ["undo", "toolbar.undo", -40.3, -51.7],
+  ["redo", "toolbar.redo", 10.2, -80.1],
+  ["ai", "toolbar.answer", 68.1, -74.5],
+  ["select", "toolbar.select", 114, -38.8],
+  ["pen", "toolbar.pen", 130.5, 16.8],
+  ["eraser", "toolbar.eraser", 111.1, 71.6],
 ] as const;
 
 interface BloomHost {
@@ -38,11 +38,17 @@ export interface Bloom {
 
 /** The floating tool menu: a round core that can be dragged anywhere, with a command on each petal around it. */
 export function createBloom(host: BloomHost): Bloom {
-  const core = element("button", { type: "button", class: "core" });
-  const buttons = petals.map(([name, x, y], order) => {
+  const core = element("button", { type: "button", class: "core", "data-name": "menu" });
+  const buttons = petals.map(([name, label, x, y], order) => {
     const petal = element(
       "button",
-      { type: "button", class: "petal", "data-command": name, disabled: !isReady(name) },
+      {
+        type: "button",
+        class: "petal",
+        "data-command": name,
+        "data-name": label,
+        disabled: !isReady(name),
+      },
       fluentIcon(name),
     );
     petal.style.cssText = `--dx: ${x}px; --dy: ${y}px; --order: ${order}`;
@@ -57,7 +63,7 @@ export function createBloom(host: BloomHost): Bloom {
     keepClear(
       center,
       23,
-      petals.map(([, dx, dy]) => [dx, dy]),
+      petals.map(([, , dx, dy]) => [dx, dy]),
     );
 
   /** Where the user put the core; with its petals out it moves away from the window's edges. */
@@ -99,6 +105,7 @@ export function createBloom(host: BloomHost): Bloom {
     for (const petal of buttons) {
       petal.classList.toggle("selected", petal.dataset.command === tool && !host.shaping());
     }
+    for (const toggle of [toLeft, toRight]) toggle.ariaPressed = String(isOpen());
     setIcon(toLeft, isOpen() ? "chevronDoubleRight" : "chevronDoubleLeft");
     setIcon(toRight, isOpen() ? "chevronDoubleLeft" : "chevronDoubleRight");
   }

@@ -58,7 +58,8 @@ export function joinToolbar(page: ClassroomPage, { penMenu, eraserMenu }: Menus)
   page.add({
     onStarted: () => bloom.setOpen(settings.bloomStartup === "bloom", false),
     onLanguage() {
-      applyTexts(root);
+      // The toggles and the floating menu lie beside the toolbar.
+      applyTexts(document);
       mirror();
       bloom.paint();
     },

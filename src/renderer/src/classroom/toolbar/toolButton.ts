@@ -26,4 +26,7 @@ export function relabel(button: HTMLButtonElement, icon: IconKey, key: MessageKe
   const label = button.querySelector<HTMLElement>(".label")!;
   label.dataset.text = key;
   label.textContent = text(key);
+  // Where there is no room for the label it is hidden.
+  button.dataset.name = key;
+  button.ariaLabel = text(key);
 }

@@ -33,7 +33,7 @@ const scrollGain = 3;
 /** The card that keeps all explanations of the meeting. */
 export function createExplainCard(onClose: () => void): ExplainCard {
   const title = element("h2", { id: "explain-title", "data-text": "meeting.explain.title" });
-  const close = iconButton("dismiss", onClose);
+  const close = iconButton("dismiss", "dialog.close", onClose);
   close.classList.add("sheet-close");
   const spacer = element("div");
   const scroll = element("div", { class: "explain-scroll" }, spacer);

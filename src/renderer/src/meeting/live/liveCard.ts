@@ -30,7 +30,7 @@ export function createLiveCard(actions: { copy(): void; stop(): void }): LiveCar
   const card = element(
     "section",
     { id: "live-card", "aria-labelledby": title.id, hidden: true },
-    element("header", {}, title, withId("live-close", iconButton("dismiss", hide))),
+    element("header", {}, title, withId("live-close", iconButton("dismiss", "dialog.close", hide))),
     code,
     element(
       "div",

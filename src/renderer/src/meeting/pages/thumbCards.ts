@@ -3,7 +3,7 @@ import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import { copyPage, samePage } from "../../document/pages.ts";
 import { boardPixelRatio } from "../../document/zoom.ts";
 import { paintPageThumb } from "../../export/thumbnails.ts";
-import { text } from "../../language.ts";
+import { applyTexts, text } from "../../language.ts";
 import { iconButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
 import { livePage, meetingPaper } from "../paper.ts";
@@ -29,6 +29,7 @@ interface ThumbCards {
 
 interface Card {
   root: HTMLElement;
+  picture: HTMLElement;
   canvas: HTMLCanvasElement;
   caption: HTMLElement;
   trash: HTMLElement;
@@ -51,19 +52,21 @@ export function createThumbCards({ doc, size, goTo, remove }: ThumbCardsHost): T
   function createCard(page: BoardPage): Card {
     const canvas = element("canvas", { width: 1, height: 1 });
     const caption = element("span", { class: "thumb-caption" });
-    const trash = iconButton("trash", (event) => {
+    const trash = iconButton("trash", "meeting.page.delete_title", (event) => {
       event.stopPropagation();
       remove(doc.pages.indexOf(page));
     });
     trash.classList.add("thumb-delete");
+    const picture = element("button", { type: "button", class: "thumb-pic" }, canvas);
     const root = element(
       "article",
       { class: "thumb-card" },
-      element("button", { type: "button", class: "thumb-pic" }, canvas),
+      picture,
       element("footer", { class: "thumb-foot" }, caption, trash),
     );
     root.addEventListener("click", () => goTo(doc.pages.indexOf(page)));
-    return { root, canvas, caption, trash };
+    applyTexts(root);
+    return { root, picture, canvas, caption, trash };
   }
 
   function paintNext() {
@@ -109,14 +112,14 @@ export function createThumbCards({ doc, size, goTo, remove }: ThumbCardsHost): T
       if (!repaint) return;
       cards = new Map(doc.pages.map((page) => [page, cards.get(page) ?? createCard(page)]));
       doc.pages.forEach((page, index) => {
-        const { root, caption, trash } = cards.get(page)!;
+        const { root, picture, caption, trash } = cards.get(page)!;
         const [live, current] = [page === livePage(doc), index === doc.pageIndex];
         if (list.children[index] !== root) list.insertBefore(root, list.children[index] ?? null);
         root.dataset.index = String(index);
         root.classList.toggle("current", current);
         trash.hidden = live || !current;
-        trash.ariaLabel = text("meeting.page.delete_title");
         const label = live ? [element("span", { class: "thumb-live" }, text("meeting.page.live"))] : [];
+        picture.ariaLabel = text("page.nth", index + 1);
         caption.replaceChildren(...label, String(index + 1));
       });
       while (list.children.length > doc.pages.length) list.lastElementChild?.remove();

@@ -1,3 +1,4 @@
+import type { MessageKey } from "../../language.ts";
 import { iconButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
 import type { IconKey } from "../../ui/icons.ts";
@@ -36,23 +37,22 @@ export function createThumbPanel({ api, surface, goTo, remove, onOpenChange }: T
   let pinned = false;
   let hideTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function step(jump: string, icon: IconKey, target: () => number) {
-    const button = iconButton(icon, () => goTo(target()));
+  function step(jump: string, icon: IconKey, name: MessageKey, target: () => number) {
+    const button = iconButton(icon, name, () => goTo(target()));
     button.dataset.jump = jump;
     button.firstElementChild?.setAttribute("data-directed", "");
     return button;
   }
 
-  const back = [
-    step("first", "chevronDoubleLeft", () => 0),
-    step("prev", "prevPage", () => doc.pageIndex - 1),
-  ];
+  const first = step("first", "chevronDoubleLeft", "page.nth", () => 0);
+  first.dataset.number = "1";
+  const back = [first, step("prev", "prevPage", "toolbar.prev_page", () => doc.pageIndex - 1)];
   const on = [
-    step("next", "nextPage", () => doc.pageIndex + 1),
-    step("live", "chevronDoubleRight", () => doc.pages.length - 1),
+    step("next", "nextPage", "toolbar.next_page", () => doc.pageIndex + 1),
+    step("live", "chevronDoubleRight", "meeting.page.live", () => doc.pages.length - 1),
   ];
   const fraction = element("span", { id: "thumbs-fraction" });
-  const closeButton = Object.assign(iconButton("dismiss", close), { id: "thumbs-close" });
+  const closeButton = Object.assign(iconButton("dismiss", "dialog.close", close), { id: "thumbs-close" });
   const handle = element("div", { id: "thumbs-resize" });
   const root = element(
     "aside",

@@ -25,7 +25,7 @@ interface SheetFrame {
 
 export function createSheetFrame(id: string): SheetFrame {
   const title = element("h2", { id: `${id}-title` });
-  const closeButton = Object.assign(iconButton("dismiss", close), { id: `${id}-close` });
+  const closeButton = Object.assign(iconButton("dismiss", "dialog.close", close), { id: `${id}-close` });
   const body = element("div", { id: `${id}-body`, class: "dialog-body" });
   const foot = element("footer", { class: "dialog-foot" });
   const card = element(
