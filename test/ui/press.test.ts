@@ -103,6 +103,14 @@ describe("a press", () => {
     expect(await pressed()).toBe("");
   });
 
+  it("that slides from a switch onto its label counts", async () => {
+    const { x, y, width, height } = (await page.locator("#switch").boundingBox())!;
+    await touch("touchStart", [x + width - 2, y + height / 2]);
+    await touch("touchMove", [x + width + 8, y + height / 2]);
+    await touch("touchEnd");
+    expect(await pressed()).toBe("true");
+  });
+
   it("of a finger beside the button, which the browser takes for one there, counts", async () => {
     const [x, y] = places.button;
     await devices.finger!([x, y + 23]);

@@ -11,7 +11,7 @@ const longestSlide = 18;
 /** Time in ms for which a list that was just scrolled counts as rolling. */
 const rollingMs = 100;
 
-const buttons = "label, [role=button], :is(button, input):enabled";
+const buttons = "[role=button], :is(button, input):enabled";
 /** These take the browser's own taps. */
 const fields = "select, textarea, input:not([type=checkbox], [type=radio])";
 
@@ -27,8 +27,9 @@ let rolling: { list: Node | null; since: number } = { list: null, since: 0 };
 
 const elementAt = ({ clientX, clientY }: PointerEvent) => document.elementFromPoint(clientX, clientY);
 
+/** A switch and its label are one button. */
 const buttonOf = (part: EventTarget | null) =>
-  part instanceof Element && !part.closest(fields) ? part.closest(buttons) : null;
+  part instanceof Element && !part.closest(fields) ? (part.closest("label") ?? part.closest(buttons)) : null;
 
 function press(down: PointerEvent): void {
   if (down.pointerType === "mouse" || down.button !== 0) return;
