@@ -162,6 +162,18 @@ describe("the menu", () => {
   });
 });
 
+it("takes no undo step for strokes that were removed while they were in the hand", async () => {
+  await hands.mouse(...aroundLower);
+  await page.mouse.move(150, 140);
+  await page.mouse.down();
+  await page.mouse.move(250, 240, { steps: 5 });
+  await board.evaluate(({ doc }) => {
+    doc.pages[0]!.strokes = [];
+  });
+  await page.mouse.up();
+  expect([(await content()).strokes, await undoAll(board)]).toEqual([[], 0]);
+});
+
 it("shows strokes in the hand once, and leaves them where they were when the page is taken away", async () => {
   await hands.mouse(...aroundLower);
   await page.mouse.move(150, 140);

@@ -4,7 +4,7 @@ import { currentPage } from "../../document/pages.ts";
 import type { CarriedInk } from "./selectionCarry.ts";
 import type { Frame } from "./selectionFrame.ts";
 import type { Gesture, Outcome } from "./selectionGestures.ts";
-import { replaceItems, type Selected } from "./selectionItems.ts";
+import { replaceItems, type Selected, stillOn } from "./selectionItems.ts";
 
 interface DragHost {
   doc: BoardDocument;
@@ -42,6 +42,8 @@ export function startDrag(
   let placed = selected;
 
   function put(next: Selected): void {
+    // Others may have taken all of it off the page.
+    if (stillOn(page, placed).items.length === 0) return;
     history.remember(doc, gesture);
     replaceItems(page, placed, next);
     placed = next;
