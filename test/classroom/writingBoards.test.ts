@@ -6,7 +6,7 @@ let started: Awaited<ReturnType<typeof startWithBoards>>;
 let boards: typeof started.boards;
 let page: Page;
 
-const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, prevPage: 7, lock: 14 };
+const keys = { zoom: 0, clearSlot: 1, saveSlot: 3, red: 5, prevPage: 7, lock: 14 };
 const left = 0;
 const right = 1;
 
@@ -171,6 +171,23 @@ test("whoever writes at the screen keeps the view from moving on, and draws no l
     expect(Math.abs(start - from)).toBeLessThanOrEqual(16);
     expect(Math.abs(end - to)).toBeLessThanOrEqual(16);
   }
+});
+
+test("a colour key leaves the tool to whoever is at work at the screen", async () => {
+  const stroke = async (y: number) => {
+    await page.mouse.move(400, y);
+    await page.mouse.down();
+    await page.mouse.move(600, y, { steps: 10 });
+    await page.mouse.up();
+  };
+  await stroke(540);
+  await press("eraser");
+  await boards.press(left, keys.red);
+  await boards.draw(left, { line: line([0.2, 0.2], [0.4, 0.2]) });
+  await expect.poll(async () => (await ink(0, 960, 300, 450)).count).toBeGreaterThan(100);
+  await stroke(540);
+  expect((await ink(420, 580, 530, 550)).count).toBe(0);
+  await press("pen");
 });
 
 test("what a key puts aside flies into the list of pages", async () => {

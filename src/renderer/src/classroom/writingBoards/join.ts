@@ -72,11 +72,15 @@ export function joinWritingBoards(
     isAway: page.isAway,
     resting: () => leaving,
     setPen(penColor) {
-      surface.laser.clear();
-      Object.assign(settings, { inkTool: "pen", penColor });
-      page.setTool("pen");
+      // Who is at work at the screen keeps the tool: the boards' pens don't need it.
+      const change = page.atWork() ? { penColor } : ({ inkTool: "pen", penColor } as const);
+      Object.assign(settings, change);
+      if (!page.atWork()) {
+        surface.laser.clear();
+        page.setTool("pen");
+      }
       page.tell("onInkChanged");
-      page.persist({ inkTool: "pen", penColor });
+      page.persist(change);
     },
     refreshed() {
       surface.paint();
