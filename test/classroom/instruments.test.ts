@@ -187,6 +187,21 @@ test("a ruler is turned about its left end, stretched and magnified, and guides 
   );
 });
 
+test("a ruler stays as it is turned when the view changes under the hand", async () => {
+  const { mouse } = hands.page;
+  await take("straight");
+  const [x, y] = await middleOf(".ruler-rotate");
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x, y + 100, { steps: 5 });
+  const angle = await part(".ruler-angle").innerText();
+  await switchZoom(true);
+  await mouse.move(x, y + 120, { steps: 5 });
+  await mouse.up();
+  await switchZoom(false);
+  expect(await part(".ruler-angle").innerText()).toBe(angle);
+});
+
 test("a protractor reads the angle between its arms, and lets pens write beside its disc", async () => {
   await take("protractor");
   expect(await part(".protractor-read").innerText()).toBe("∠90°");

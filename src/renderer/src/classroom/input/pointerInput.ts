@@ -37,8 +37,8 @@ export interface PenGuide {
 export interface PointerTakers {
   /** `active` while the next drag draws a shape. */
   shape?: PointerTaker & { active(): boolean; cancel(): void };
-  /** `finish` keeps what an instrument is drawing by itself. */
-  ruler?: PenGuide & { finish(): void };
+  /** `finish` keeps what an instrument is drawing by itself; `letGo` also leaves the others where they are dragged. */
+  ruler?: PenGuide & { finish(): void; letGo(): void };
 }
 
 interface PointerInputHost {
@@ -314,12 +314,11 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     redraw();
   }
 
-  function letGo(): void {
+  function interrupt(): void {
     for (const [pointerId, { role, last }] of [...held]) {
       release(last);
       if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted" }, last });
     }
-    takers.ruler?.finish();
   }
 
   canvas.addEventListener("pointerdown", press);
@@ -334,11 +333,15 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   return {
     redraw,
     finish() {
-      letGo();
+      interrupt();
       held.clear();
       ink.finish();
+      takers.ruler?.finish();
     },
-    letGo,
+    letGo() {
+      interrupt();
+      takers.ruler?.letGo();
+    },
     clear,
   };
 }

@@ -45,6 +45,8 @@ interface Rulers extends PenGuide {
   panel: ToolPicker<InstrumentKind>;
   /** Ends a compass's sweep where it is, and keeps its arc. */
   finish(): void;
+  /** Ends every drag of an instrument where it is. */
+  letGo(): void;
 }
 
 export function createRulers(host: RulersHost): Rulers {
@@ -101,5 +103,12 @@ export function createRulers(host: RulersHost): Rulers {
     onChange: host.onOpen,
   });
 
-  return { ...createSnapping(guides), panel, finish: () => layer.drags.get("compass")?.stop() };
+  return {
+    ...createSnapping(guides),
+    panel,
+    finish: () => layer.drags.get("compass")?.stop(),
+    letGo() {
+      for (const drag of layer.drags.values()) drag.stop();
+    },
+  };
 }
