@@ -61,14 +61,15 @@ test("settings outlast a restart, with keys of other versions beside them", asyn
   expect(await again.evaluate(() => document.documentElement.lang)).toBe("en");
 });
 
-test("half a settings file is left as it is, and the standard settings apply", async () => {
+test("half a settings file is kept beside the new one, which starts from the standard settings", async () => {
   const half = '{"Language": "en", "Boar';
   const program = await startProgram({ prepare: (folders) => writeFileSync(configFile(folders), half) });
   const board = await program.board();
   const config = await board.evaluate(() => window.api?.saveConfig({ language: "fr" }));
-  expect(config).toMatchObject({ language: "zh", boardColor: "#1b3a2d" });
+  expect(config).toMatchObject({ language: "fr", boardColor: "#1b3a2d" });
   await program.quit();
-  expect(readFileSync(configFile(program.folders), "utf8")).toBe(half);
+  expect(storedConfig(program.folders).Language).toBe("fr");
+  expect(readFileSync(join(program.folders.userData, "config-damaged.json"), "utf8")).toBe(half);
 });
 
 test("the program ends only by way of the page, which saves its work first", async () => {

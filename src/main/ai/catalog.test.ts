@@ -68,7 +68,7 @@ test("a damaged file is kept beside the new one, which still has the chosen mode
   const { catalog, folder } = setUp('{"Items": [{"Id": "m1"');
   await catalog.save(other);
   expect(await catalog.list()).toMatchObject({ selected: "m1", custom: [mine, other] });
-  const kept = readdirSync(folder).filter((name) => name.endsWith(".damaged"));
+  const kept = readdirSync(folder).filter((name) => name.endsWith("-damaged.json"));
   expect(kept.map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(['{"Items": [{"Id": "m1"']);
 });
 

@@ -1,9 +1,9 @@
-import { copyFile } from "node:fs/promises";
 import type { AiCustomModel } from "../../shared/ai.ts";
 import { asText, isRecord } from "../../shared/json.ts";
 import { builtInAiUrl } from "../config/aiPortal.ts";
 import { readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
+import { setAside } from "../files/setAside.ts";
 import { isWebAddress } from "./addresses.ts";
 
 const longestName = 10;
@@ -50,7 +50,7 @@ export async function writeModels(
   models: AiCustomModel[],
 ): Promise<void> {
   if (before === "unreadable") throw new Error("The list of chat models can't be read");
-  if (before === "damaged") await copyFile(file, `${file}.${Date.now()}.damaged`);
+  if (before === "damaged") await setAside(file);
   const Items = models.map(({ id, name, url }) => ({ Id: id, Name: name, Url: url }));
   await replaceFile(file, JSON.stringify({ Items }, null, 2));
 }

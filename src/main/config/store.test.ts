@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -65,21 +65,42 @@ test("settings last, with the keys of another version behind them", async () => 
   expect((await readdir(folder)).sort()).toEqual(["Desktop", "config.json"]);
 });
 
-test.each(['{"Language": "en", "Eras', "[]", "null"])(
-  "the broken file %j is never written over",
-  async (text) => {
-    await writeFile(file, text);
-    const { store, applied } = open();
+test.each([
+  { text: '{"Language": "en", "Eras', kept: true },
+  { text: "[]", kept: true },
+  { text: "\0\0\0", kept: true },
+  { text: "", kept: false },
+])(
+  "settings are saved in the place of the broken file $text, which a person can still mend",
+  async (broken) => {
+    await writeFile(file, broken.text);
+    const { store } = open();
     expect((await store.load()).language).toBe("zh");
-    expect((await store.save({ language: "en" })).language).toBe("zh");
-    await store.chooseAiPortal({ key: "chatgpt", name: null, url: "" });
-    expect(await readFile(file, "utf8")).toBe(text);
-    expect(applied).toHaveBeenCalledTimes(2);
+    expect((await store.save({ language: "en" })).language).toBe("en");
+    expect(await stored()).toMatchObject({ Language: "en", ConfigVersion: 1 });
 
-    await writeFile(file, '{"EraserRadius": 50}');
-    expect(await store.save({ language: "en" })).toMatchObject({ language: "en", eraserRadius: 50 });
+    // One that is damaged while the program runs costs nothing.
+    await writeFile(file, broken.text);
+    expect((await store.load()).language).toBe("en");
+    expect(await stored()).toMatchObject({ Language: "en" });
+    const aside = join(folder, "config-damaged.json");
+    expect(existsSync(aside) && (await readFile(aside, "utf8"))).toBe(broken.kept && broken.text);
   },
 );
+
+test("a change is answered as saved only when it is on the disk, and a file that can't be read stays", async () => {
+  // A folder stands in for a file that another program holds.
+  await mkdir(file);
+  const { store } = open();
+  expect((await store.load()).language).toBe("zh");
+  await expect(store.save({ language: "en" })).rejects.toThrow();
+  await expect(store.chooseAiPortal({ key: "chatgpt", name: null, url: "" })).rejects.toThrow();
+
+  await rm(file, { recursive: true });
+  await writeFile(file, '{"EraserRadius": 50}');
+  expect(await store.save({ language: "en" })).toMatchObject({ language: "en", eraserRadius: 50 });
+  expect(await stored()).toMatchObject({ Language: "en", EraserRadius: 50 });
+});
 
 test("a share folder that can't be made gives way to the one on the desktop, then to the documents", async () => {
   await writeFile(join(folder, "taken"), "");

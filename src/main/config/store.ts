@@ -3,10 +3,17 @@ import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord } from "../../shared/json.ts";
 import { readJson } from "../files/readJson.ts";
 import { replaceFile } from "../files/replaceFile.ts";
+import { setAside } from "../files/setAside.ts";
 import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
 import { applyPatch, toPageConfig } from "./pageView.ts";
 import { createShareFolder, shareBaseUrl, type UserFolders } from "./sharePlaces.ts";
-import { type ConfigFile, readConfigFile, standardConfig, writeConfigFile } from "./stored.ts";
+import {
+  type ConfigFile,
+  readConfigFile,
+  type StoredConfig,
+  standardConfig,
+  writeConfigFile,
+} from "./stored.ts";
 
 interface ConfigHost {
   /** The path of "config.json". */
@@ -22,7 +29,7 @@ export type ConfigStore = ReturnType<typeof createConfigStore>;
 export function createConfigStore(host: ConfigHost) {
   const enqueue = createJobQueue();
   let current: ConfigFile = { config: standardConfig(), extra: {} };
-  // Until the file has been read or found missing, writing could destroy settings that a person can still mend.
+  // Until the file has been read or found missing, writing could destroy settings that are only out of reach.
   let saving = false;
 
   const write = () => replaceFile(host.file, writeConfigFile(current));
@@ -39,32 +46,37 @@ export function createConfigStore(host: ConfigHost) {
     return config;
   }
 
-  /** Takes the file's settings over; true when it has to be written again. */
+  /** Takes the file's settings over; true when it has to be written again. Fails while the file can't be read. */
   async function read(): Promise<boolean> {
-    const source = await readJson(host.file).catch(() => null);
-    if (source === undefined) {
+    const source = await readJson(host.file).catch((error) => {
+      if (!(error instanceof SyntaxError)) throw error;
+    });
+    if (isRecord(source)) {
+      const { repaired, ...file } = readConfigFile(source);
+      current = file;
       saving = true;
-      return true;
+      return repaired;
     }
-    if (!isRecord(source)) return false;
-    const { repaired, ...file } = readConfigFile(source);
-    current = file;
+    await setAside(host.file);
     saving = true;
-    return repaired;
+    return true;
   }
 
-  /** A file that couldn't be read at the start may have been mended since, or let go by another program. */
-  async function maySave(): Promise<boolean> {
+  /** Takes over a change; a file that couldn't be read at the start may have been let go since. */
+  async function change(next: (config: StoredConfig) => StoredConfig): Promise<void> {
     if (!saving) await read();
-    return saving;
+    current = { ...current, config: next(current.config) };
+    await write();
   }
 
   return {
     /** Reads the file again, so that changes made to it meanwhile are taken up. */
     load: () =>
       enqueue(async () => {
-        if (await read()) {
-          await write().catch((error) => console.error("[main] config.json was not written", error));
+        try {
+          if (await read()) await write();
+        } catch (error) {
+          console.error("[main] config.json was not read or not written", error);
         }
         return tell();
       }),
@@ -72,12 +84,10 @@ export function createConfigStore(host: ConfigHost) {
     /** Takes over what fits of a page's patch. */
     save: (patch: unknown) =>
       enqueue(async () => {
-        if (!(await maySave())) return tell();
         const fields = isRecord(patch) ? { ...patch } : {};
         // Pages send back what they were shown, and that may only stand in for a folder that is out of reach.
         if (fields.shareFolder === shownFolder) delete fields.shareFolder;
-        current = { ...current, config: applyPatch(current.config, fields) };
-        await write();
+        await change((config) => applyPatch(config, fields));
         if (typeof fields.runAtStartup === "boolean") host.applyRunAtStartup(current.config.RunAtStartup);
         return tell();
       }),
@@ -89,11 +99,6 @@ export function createConfigStore(host: ConfigHost) {
 
     aiPortal: (): AiPortal => readAiPortal(current.config),
 
-    chooseAiPortal: (portal: AiPortal) =>
-      enqueue(async () => {
-        if (!(await maySave())) return;
-        current = { ...current, config: chooseAiPortal(current.config, portal) };
-        await write();
-      }),
+    chooseAiPortal: (portal: AiPortal) => enqueue(() => change((config) => chooseAiPortal(config, portal))),
   };
 }

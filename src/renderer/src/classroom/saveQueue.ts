@@ -13,15 +13,24 @@ const settleMs = 200;
 
 export function createSaveQueue(save: (patch: Patch) => Promise<unknown>): SaveQueue {
   let pending: Patch = {};
-  let sent: Promise<unknown> = Promise.resolve();
+  let sent = Promise.resolve();
   let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function send(): Promise<void> {
+    const patch = pending;
+    if (Object.keys(patch).length === 0) return;
+    pending = {};
+    try {
+      await save(patch);
+    } catch {
+      // The page lives by its own values, so this may as well go with the next change.
+      pending = { ...patch, ...pending };
+    }
+  }
 
   async function flush(): Promise<void> {
     clearTimeout(timer);
-    const patch = pending;
-    pending = {};
-    // The page lives by its own values, so a failed save costs nothing until the next start.
-    if (Object.keys(patch).length > 0) sent = Promise.allSettled([sent, save(patch)]);
+    sent = sent.then(send);
     await sent;
   }
 
