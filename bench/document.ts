@@ -71,7 +71,7 @@ function fileFigures(): Figure[] {
   const document: BoardDocument = { pageIndex: 0, pages };
   const json = writeQuillet(document, 1920, 1080);
   const record: unknown = JSON.parse(json);
-  const writeParts = () => Array.from(fileParts(document, 1920, 1080), (part) => part.text());
+  const writeParts = () => Array.from(fileParts(document, 1920, 1080), (part) => [...part.texts()]);
   const write = median(writeParts) / median(() => JSON.stringify(record));
   const read = median(() => readQuillet(json, 1280, 720)) / median(() => JSON.parse(json));
   return [

@@ -4,7 +4,7 @@ import { createJobQueue } from "../../../shared/jobQueue.ts";
 import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { sameValue } from "../document/pages.ts";
-import { fileParts } from "./boardFile/index.ts";
+import { type FilePart, fileParts } from "./boardFile/index.ts";
 
 /** The board's text as the host has it. */
 interface HandedText {
@@ -31,10 +31,49 @@ export type Handover = <Result>(
 /** So many characters are made and sent between two frames without a trace; of a million everybody notices. */
 const messageLength = 100_000;
 
+/** A part that the host has. */
+interface HandedPart {
+  of: FilePart["of"];
+  /** The host's own parts, which make it up. */
+  keys: readonly string[];
+}
+
+/** What goes to the host at a time, and the parts that are whole then. */
+interface Message {
+  texts: TextPart[];
+  whole: [key: string, part: HandedPart][];
+}
+
+function* messagesOf(parts: readonly FilePart[]): Generator<Message> {
+  let message: Message = { texts: [], whole: [] };
+  let length = 0;
+  for (const { key, of, texts } of parts) {
+    const keys: string[] = [];
+    let text = "";
+    function add(): void {
+      const next = `${key}/${keys.length}`;
+      keys.push(next);
+      message.texts.push([next, text]);
+      text = "";
+    }
+    for (const stretch of texts()) {
+      text += stretch;
+      length += stretch.length;
+      if (length < messageLength) continue;
+      add();
+      yield message;
+      message = { texts: [], whole: [] };
+      length = 0;
+    }
+    if (text !== "") add();
+    message.whole.push([key, { of, keys }]);
+  }
+  yield message;
+}
+
 export function createHandover(api: Pick<BoardApi, "boardParts">): Handover {
   const inTurn = createJobQueue();
-  /** What the parts are made of that the host has. */
-  const handedOver = new Map<string, readonly unknown[]>();
+  const handedOver = new Map<string, HandedPart>();
   let version = 0;
 
   return async (work, { width, height }, use, stop = () => false) => {
@@ -42,27 +81,21 @@ export function createHandover(api: Pick<BoardApi, "boardParts">): Handover {
       // All at once, since people write on meanwhile.
       const { pageIndex } = work;
       const parts = [...fileParts(work, width, height)];
-      const changed = parts.filter(({ key, of }) => !sameValue(handedOver.get(key), of));
-      while (changed.length > 0) {
+      const changed = parts.filter(({ key, of }) => !sameValue(handedOver.get(key)?.of, of));
+      for (const { key } of changed) handedOver.delete(key);
+      for (const { texts, whole } of changed.length > 0 ? messagesOf(changed) : []) {
         if (stop()) return undefined;
-        const texts: TextPart[] = [];
-        for (let length = 0; length < messageLength && texts.length < changed.length; ) {
-          const { key, text } = changed[texts.length]!;
-          const made = text();
-          handedOver.delete(key);
-          texts.push([key, made]);
-          length += made.length;
-        }
         version++;
         await api.boardParts(texts);
-        for (const { key, of } of changed.splice(0, texts.length)) handedOver.set(key, of);
+        for (const [key, part] of whole) handedOver.set(key, part);
       }
       if (stop()) return undefined;
       const keys = new Set(parts.map(({ key }) => key));
       // The host forgets the others too, which may be a whole lesson.
       for (const key of handedOver.keys()) if (!keys.has(key)) handedOver.delete(key);
+      const handedKeys = parts.flatMap(({ key }) => handedOver.get(key)?.keys ?? []);
       // In a record, or the next one would wait until the file is written.
-      return { answer: use({ keys: [...keys], version, pageIndex }) };
+      return { answer: use({ keys: handedKeys, version, pageIndex }) };
     });
     return used?.answer;
   };

@@ -116,7 +116,7 @@ describe("a board file", () => {
   it("says the same in parts", () => {
     const strokes = Array.from({ length: 250 }, () => classroomPen);
     const board = { ...full, pages: [...full.pages, { ...createPage(), strokes }] };
-    const parts = [...fileParts(board, 1920, 1080)].map((part) => part.text());
+    const parts = [...fileParts(board, 1920, 1080)].map((part) => [...part.texts()].join(""));
     expect(parts.some((part) => part.split("Points").length > 26)).toBe(false);
     expect(read(parts.join(""))).toEqual(read(writeQuillet(board, 1920, 1080)));
   });

@@ -1,7 +1,7 @@
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 
 export { createBoardReader, readQuillet } from "./readQuillet.ts";
-export { fileParts, writeQuillet } from "./writeQuillet.ts";
+export { type FilePart, fileParts, writeQuillet } from "./writeQuillet.ts";
 
 const hasInk = (strokes: readonly Stroke[]) => strokes.some(({ points }) => points.length > 0);
 

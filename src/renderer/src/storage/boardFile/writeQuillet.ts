@@ -93,21 +93,40 @@ function writeCanvas(page: Size, board: Size): Pick<BoardFilePage, "CanvasWidthD
   return { CanvasWidthDip: known ? width : null, CanvasHeightDip: known ? height : null };
 }
 
-/** A stretch of a board file's text, without blanks. It ends neither within a string nor within an empty list. */
-interface FilePart {
+/** A part of a board file's text, without blanks. */
+export interface FilePart {
   /** Stays the same while other lists grow. */
   key: string;
   /** What it is made of: as long as these values are the same, so is the text. */
   of: readonly unknown[];
-  text(): string;
+  /** In stretches that are made in a moment each. They may end within a string, but within no escape sequence. */
+  texts(): Iterable<string>;
 }
 
-/** A list in parts that are small enough to be made while people write. */
+/** So many of a picture's characters are written at a time, of which there may be millions. */
+const stretchLength = 100_000;
+
+function* pictureText(picture: string): Generator<string> {
+  yield '"';
+  for (let at = 0; at < picture.length; at += stretchLength) {
+    yield JSON.stringify(picture.slice(at, at + stretchLength)).slice(1, -1);
+  }
+  yield '"';
+}
+
+function* imageText(image: PageImage): Generator<string> {
+  const { Id, PngBase64, ...rest } = writeImage(image);
+  yield `{"Id":${JSON.stringify(Id)},"PngBase64":`;
+  yield* pictureText(PngBase64);
+  yield `,${JSON.stringify(rest).slice(1)}`;
+}
+
+/** A list in parts of so many items. */
 function* listParts<Item>(
   key: string,
   start: string,
   items: readonly Item[],
-  write: (item: Item) => object,
+  write: (item: Item) => Iterable<string>,
   length: number,
 ): Generator<FilePart> {
   for (let at = 0; at === 0 || at < items.length; at += length) {
@@ -117,7 +136,14 @@ function* listParts<Item>(
     yield {
       key: `${key}.${at}`,
       of: [before, after, ...some],
-      text: () => before + some.map((item) => JSON.stringify(write(item))) + after,
+      *texts() {
+        yield before;
+        for (const [index, item] of some.entries()) {
+          if (index > 0) yield ",";
+          yield* write(item);
+        }
+        yield after;
+      },
     };
   }
 }
@@ -125,26 +151,25 @@ function* listParts<Item>(
 const hasPoints = ({ points }: Stroke) => points.length > 0;
 
 const strokeParts = (key: string, start: string, strokes: readonly Stroke[]) =>
-  listParts(key, start, strokes.filter(hasPoints), writeStroke, 25);
+  listParts(key, start, strokes.filter(hasPoints), (stroke) => [JSON.stringify(writeStroke(stroke))], 25);
 
 function* pageParts(key: string, start: string, page: BoardPage, board: Size): Generator<FilePart> {
-  const { background, backgroundImage = null, images, texts } = page;
+  const { background, backgroundImage, images, texts } = page;
   yield {
     key,
     of: [start, background, backgroundImage],
-    text() {
-      const head: Pick<BoardFilePage, "BackgroundArgb" | "BackgroundImagePngBase64"> = {
-        BackgroundArgb: cssToArgb(background),
-        BackgroundImagePngBase64: backgroundImage,
-      };
-      return start + JSON.stringify(head).slice(0, -1);
+    *texts() {
+      yield `${start}{"BackgroundArgb":${cssToArgb(background)},"BackgroundImagePngBase64":`;
+      yield* backgroundImage === undefined ? ["null"] : pictureText(backgroundImage);
     },
   };
   yield* strokeParts(`${key}.strokes`, ',"Strokes":', page.strokes);
   let next = ',"Images":';
-  if (images.length > 0) yield* listParts(`${key}.images`, next, images, writeImage, 1);
+  if (images.length > 0) yield* listParts(`${key}.images`, next, images, imageText, 1);
   next = images.length > 0 ? ',"Texts":' : `${next}null,"Texts":`;
-  if (texts.length > 0) yield* listParts(`${key}.texts`, next, texts, writeText, 100);
+  if (texts.length > 0) {
+    yield* listParts(`${key}.texts`, next, texts, (text) => [JSON.stringify(writeText(text))], 100);
+  }
   next = texts.length > 0 ? "," : `${next}null,`;
   const end: Omit<
     BoardFilePage,
@@ -155,7 +180,7 @@ function* pageParts(key: string, start: string, page: BoardPage, board: Size): G
     ProjectionHeightDip: page.projectionHeight ?? null,
   };
   const text = next + JSON.stringify(end).slice(1);
-  yield { key: `${key}.end`, of: [text], text: () => text };
+  yield { key: `${key}.end`, of: [text], texts: () => [text] };
 }
 
 /** Empty pages after the last inked one and the one in view are left out, and the whole board when it has no ink. */
@@ -173,7 +198,7 @@ function* subBoardParts(subBoard: SubBoard): Generator<FilePart> {
   for (const [index, strokes] of pages.entries()) {
     yield* strokeParts(`second.${index}`, index === 0 ? start : ",", strokes);
   }
-  yield { key: "second.end", of: [], text: () => "]}" };
+  yield { key: "second.end", of: [], texts: () => ["]}"] };
 }
 
 /** The text of a board file; the canvas is the present one of the board. */
@@ -186,9 +211,9 @@ export function* fileParts(
   for (const [index, page] of pages.entries()) {
     yield* pageParts(`${index}`, index === 0 ? '{"Pages":[' : ",", page, board);
   }
-  yield { key: "pages.end", of: [], text: () => "]" };
+  yield { key: "pages.end", of: [], texts: () => ["]"] };
   if (subBoard) yield* subBoardParts(subBoard);
-  yield { key: "end", of: [], text: () => "}" };
+  yield { key: "end", of: [], texts: () => ["}"] };
 }
 
 /** The same in one piece, as it stands in a file: the host indents what it writes. */
@@ -200,6 +225,6 @@ export function writeQuillet(
 ): string {
   const pages = board.pages.slice(0, pageCap);
   const parts = [...fileParts({ ...board, pages }, canvasWidth, canvasHeight)];
-  const file: BoardFile = JSON.parse(parts.map((part) => part.text()).join(""));
+  const file: BoardFile = JSON.parse(parts.flatMap((part) => [...part.texts()]).join(""));
   return JSON.stringify(file, null, 2);
 }
