@@ -1,12 +1,15 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import { contentRect } from "../../src/renderer/src/writingBoards/layout.ts";
+import { bridgeOf } from "../ai/aiProgram.ts";
 import { storedPages, usePeople } from "../boards/people.ts";
 import { startWithBoards } from "../boards/program.ts";
+import { blackPng, statusOf } from "../phones/wire.ts";
 
 const keys = { zoom: 0, red: 5, prev: 7, next: 8, lock: 14 };
 
-test("three people at two boards lose nothing while keys, menus and pulled boards come in between", {
+test("people who write and wipe at two boards and the screen lose nothing while the view, menus, photos and boards come and go", {
   timeout: process.env.PEOPLE_ROUNDS ? 0 : 300_000,
 }, async () => {
   const positions = [1, 2];
@@ -18,24 +21,38 @@ test("three people at two boards lose nothing while keys, menus and pulled board
   await page.locator("#hid-chrome").waitFor();
   // Not clicked, which would wait for a page that stands still.
   const press = (command: string) => page.locator(`[data-command=${command}]`).first().dispatchEvent("click");
+  /** The pens that are down write on only when the first page is back, which the next one that lands sees to. */
+  const turn = (act: () => Promise<unknown>) => async () => {
+    await act();
+    await bridgeOf(page).loadConfig();
+    await page.locator("#page-label", { hasText: /^1 / }).waitFor();
+  };
   const people = await usePeople(page, boards, {
     places: [0, 0, 1],
     pen: 30,
     palm: 600,
     rectOf: (board, { width, height }) => contentRect(positions[board]!, 1600, 900, width, height)!,
+    atScreen: true,
     events: {
-      zoom: () => boards.press(1, keys.zoom),
+      "zoom on the left": () => boards.press(0, keys.zoom),
+      "zoom on the right": () => boards.press(1, keys.zoom),
+      /** A computer without a network makes no link. */
+      async "a photo"() {
+        const link = await bridgeOf(page).uploadStart(uploadCopy());
+        const body = new Blob([Uint8Array.from(blackPng(20, 20))]);
+        const headers = { "Content-Type": "image/png" };
+        if (link.ok) await statusOf(link.url, { method: "POST", headers, body });
+      },
       colour: () => boards.press(0, keys.red),
       async "the menu opens"() {
         await press("menu");
         await page.keyboard.press("Escape");
       },
     },
-    // The pens that are down write on only when the first page is back.
     interruptions: {
-      "previous page": () => boards.press(0, keys.prev),
-      "next page": () => boards.press(1, keys.next),
-      "new page": () => press("newPage"),
+      "previous page": turn(() => boards.press(0, keys.prev)),
+      "next page": turn(() => boards.press(1, keys.next)),
+      "new page": turn(() => press("newPage")),
       async "the boards are locked"() {
         await boards.press(0, keys.lock);
         await boards.press(0, keys.lock);

@@ -4,7 +4,7 @@ import { meetingWritingRect } from "../../src/renderer/src/meeting/panes/glassPa
 import { storedPages, usePeople } from "../boards/people.ts";
 import { keys, sizes, startMeeting } from "./meeting.ts";
 
-test("three people at two boards lose nothing while keys, sheets and pulled boards come in between", {
+test("people who write and wipe at two boards lose nothing while keys, sheets and pulled boards come in between", {
   timeout: process.env.PEOPLE_ROUNDS ? 0 : 300_000,
 }, async () => {
   const { program, page, boards } = await startMeeting([{ position: 1 }, { position: 2 }], {
