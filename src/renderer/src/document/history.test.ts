@@ -78,7 +78,7 @@ describe("history", () => {
     expect(history.redo(document)).toBe(false);
   });
 
-  it("takes one step for a gesture, and another when it goes on after that was taken back", () => {
+  it("takes one step for a gesture, and another when it goes on after an undo or beside others", () => {
     const document = createDocument();
     const history = createHistory();
     const gesture = {};
@@ -94,6 +94,13 @@ describe("history", () => {
     expect(history.redo(document)).toBe(false);
     history.undo(document);
     expect(ink(document)).toEqual([[]]);
+    change(4);
+    history.remember(document);
+    document.pages[0]!.strokes.push(stroke(5));
+    change(6);
+    change(7);
+    history.undo(document);
+    expect(ink(document)).toEqual([[4, 5]]);
   });
 
   it("brings back the page that was in view and leaves the sub-board alone", () => {

@@ -5,7 +5,8 @@ import { copyPage, samePage } from "./pages.ts";
 export interface BoardHistory {
   /**
    * Called immediately before a change that one undo step takes back. All changes of one gesture, such as an
-   * eraser's, share a step until somebody takes that back.
+   * eraser's, share a step until somebody takes that back or writes meanwhile: an undo of the gesture's end leaves
+   * that writing alone.
    */
   remember(document: BoardDocument, gesture?: object): void;
   /** Takes the document as the undo is to leave it, so that one step covers work that ran through several turns. */
@@ -146,6 +147,7 @@ export function createHistory(): BoardHistory {
   function remember(document: BoardDocument, gesture?: object): void {
     if (gesture && remembered.has(gesture)) return;
     if (gesture) remembered.add(gesture);
+    else remembered = new WeakSet();
     past.push(settled(document));
     undone.clear();
   }

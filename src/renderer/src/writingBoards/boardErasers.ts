@@ -28,7 +28,7 @@ interface BoardErasersHost {
 }
 
 /**
- * The erasers on the boards, each under the key of its contact. Those that overlap in time are one gesture
+ * The erasers on the boards, each under the key of its contact. What they cut until one of them lifts is one gesture
  * and one undo step.
  */
 interface BoardErasers {
@@ -130,8 +130,9 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       tracks.delete(contactId);
       sizes.delete(key);
       flush(rest);
-      if (erasing.size > 0) return;
+      // Also while another rests on its board, perhaps for hours.
       gesture = {};
+      if (erasing.size > 0) return;
       session.discard();
       tracks.clear();
     },

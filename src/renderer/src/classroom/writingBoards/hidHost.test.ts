@@ -241,6 +241,29 @@ describe("erasing", () => {
     expect(strokes()).toEqual([[100, 860]]);
   });
 
+  test("an undo takes back the last wipe alone, though a hand rests on the next board and somebody writes there", () => {
+    const { doc, history, write, draw, touch, lift, strokes } = setUp();
+    write(1, 0, 0.1, 0.9);
+    touch(2, 0, 0.9, felt);
+    for (const x of [0.3, 0.5, 0.7]) {
+      draw(1, 1, x, x, felt);
+      lift(1, 1, x);
+      vi.advanceTimersByTime(250);
+    }
+    expect(strokes()).toHaveLength(4);
+    history.undo(doc);
+    expect(strokes()).toHaveLength(3);
+    lift(2, 0, 0.9);
+    vi.advanceTimersByTime(250);
+    touch(1, 1, 0.2, felt);
+    vi.advanceTimersByTime(50);
+    write(2, 0, 0.1, 0.2);
+    draw(1, 1, 0.7, 0.8, felt);
+    lift(1, 1, 0.8);
+    history.undo(doc);
+    expect(strokes()).toHaveLength(5);
+  });
+
   test("an outline that comes before or after its touch gives the eraser its shape", () => {
     const { write, touch, lift, strokes, view } = setUp();
     write(1, 0, 0.1, 0.9);
