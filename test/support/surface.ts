@@ -26,7 +26,14 @@ export async function showSurface(page: Page): Promise<JSHandle<ShownSurface>> {
     const settings = createSettings();
     await setLanguage(settings.language);
     let tool: Tool = "pen";
-    const board = createSurface({ settings, tool: () => tool, takers: {}, onPress() {}, beforePaint() {} });
+    const board = createSurface({
+      settings,
+      tool: () => tool,
+      takers: {},
+      onPress() {},
+      beforePaint() {},
+      onRescale() {},
+    });
     board.selection.apply();
     board.resize();
     return {

@@ -10,7 +10,7 @@
  */
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { HookList } from "../../../shared/hooks.ts";
-import type { BoardDocument } from "../document/document.ts";
+import type { BoardDocument, Point } from "../document/document.ts";
 import type { BoardHistory } from "../document/history.ts";
 import type { BoardRoster } from "../writingBoards/roster.ts";
 import type { CommandHandlers, Tool } from "./commands.ts";
@@ -29,6 +29,8 @@ export interface PageHooks {
   onLanguage(): void;
   /** The window has another size, the layers not yet. */
   beforeResize(): void;
+  /** The board has another size, by these factors, and what lies on it goes along. */
+  onRescale(scale: Point): void;
   /** Once at the start too. */
   onResize(): void;
   /** Another page may come into view with the next paint. */

@@ -36,6 +36,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tool: () => tool,
     onPress: () => tell("onBoardPress"),
     beforePaint: () => tell("beforePaint"),
+    onRescale: (scale) => tell("onRescale", scale),
   });
   const { doc, history, finishWork } = surface;
   const boardsPlaced = () => roster.placed().length > 0;

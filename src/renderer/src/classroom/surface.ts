@@ -1,18 +1,21 @@
+import type { Size } from "../../../shared/size.ts";
 import { createBackground } from "../document/background.ts";
-import type { BoardDocument } from "../document/document.ts";
+import type { BoardDocument, Point } from "../document/document.ts";
 import { type BoardHistory, createHistory } from "../document/history.ts";
 import { expectTurns } from "../document/images.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { createPageTexts, type PageTextEditor } from "../document/textEditor.ts";
-import { clipToZoom } from "../document/zoom.ts";
+import { boardBox, clipToZoom } from "../document/zoom.ts";
 import { createEraserTool } from "../ink/eraserTool.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
+import { writtenPage } from "../ink/pageFit.ts";
 import { createPenTool } from "../ink/penTool.ts";
 import { type BoardView, createView } from "../ink/view.ts";
 import type { Tool } from "./commands.ts";
 import { createLaserLayer, type LaserLayer } from "./input/laser.ts";
 import { bindInput, type PointerTakers } from "./input/pointerInput.ts";
 import { type BoardSelection, createSelection } from "./input/selection.ts";
+import { createPageInView } from "./pageInView.ts";
 import type { BoardSettings } from "./settings.ts";
 
 interface SurfaceHost {
@@ -23,6 +26,8 @@ interface SurfaceHost {
   onPress(): void;
   /** Another page may come into view with the next paint. */
   beforePaint(): void;
+  /** The board has another size, by these factors, and what lies on it goes along. */
+  onRescale(scale: Point): void;
 }
 
 /** The document with the layers that show it, and what mouse, touch and screen pens do there. */
@@ -59,9 +64,13 @@ function layer(id: string): HTMLCanvasElement {
   return canvas;
 }
 
-export function createSurface({ settings, tool, takers, onPress, beforePaint }: SurfaceHost): Surface {
+/** Below this a window is on its way in or out, and its size says nothing about the board. */
+const leastSide = 64;
+
+export function createSurface(host: SurfaceHost): Surface {
+  const { settings, tool, takers, onPress, beforePaint } = host;
   const doc = createDocument();
-  const history = createHistory();
+  const history = createHistory(writtenPage);
   const canvas = layer("wet");
   const view = createView(layer("hl"), layer("hl-live"), layer("dry"), canvas);
   const ground = layer("bg");
@@ -105,6 +114,26 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
     commitTexts: texts.commit,
   });
 
+  /** What the page in view is laid out for; none before the window has a size. */
+  let board: Size | undefined;
+
+  function measure() {
+    const next = boardBox(canvas);
+    if (Math.min(next.width, next.height) < leastSide) return;
+    const scale = board && { x: next.width / board.width, y: next.height / board.height };
+    board = next;
+    if (!scale || (scale.x === 1 && scale.y === 1)) return;
+    input.rescale(scale);
+    laser.rescale(scale);
+    host.onRescale(scale);
+  }
+
+  const fitPageInView = createPageInView(doc, selection.follow);
+
+  function layOut() {
+    if (board) fitPageInView(board);
+  }
+
   function paintBackground() {
     background.paint(settings.boardColor, settings.boardGrid);
   }
@@ -118,6 +147,7 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
   }
 
   function paint() {
+    layOut();
     beforePaint();
     view.turnTo(selection.still(currentPage(doc)));
     expectTurns(doc);
@@ -151,6 +181,8 @@ export function createSurface({ settings, tool, takers, onPress, beforePaint }: 
     letGo: input.letGo,
     release: input.clear,
     resize() {
+      measure();
+      layOut();
       view.resize();
       laser.resize();
       selection.resize();

@@ -1,4 +1,5 @@
 import type { GridKind } from "../../../shared/config.ts";
+import type { Size } from "../../../shared/size.ts";
 
 /**
  * Lengths are in dip of the board canvas before zoom; colours are CSS texts.
@@ -75,13 +76,21 @@ export interface PageText extends PlacedItem {
   readonly fresh?: true;
 }
 
+/** What a page was like before it was fitted to another board: its size there, and its records by each other. */
+export interface PageFit extends Size {
+  readonly shown: WeakMap<object, object>;
+  readonly written: WeakMap<object, object>;
+}
+
 export interface BoardPage {
   /** Carried through files; the painted colour and grid come from the settings. */
   background: string;
   grid: GridKind;
-  /** The canvas the content was laid out for; 0 means the current one. */
+  /** The canvas the content is laid out for; 0 means the current one. */
   width: number;
   height: number;
+  /** Only on a page that was written on a canvas of another size. */
+  fit?: PageFit;
   strokes: Stroke[];
   images: PageImage[];
   texts: PageText[];

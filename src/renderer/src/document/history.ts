@@ -93,16 +93,19 @@ function withoutFreshTexts(page: BoardPage): BoardPage {
  * A stack of snapshots without limit. The newest is held whole, each older one as its difference from the next
  * newer, so that a step costs what it changed and not what the board holds.
  */
-function createSnapshotStack() {
+function createSnapshotStack(written: (page: BoardPage) => BoardPage) {
   let newest: Snapshot | undefined;
   let older: SnapshotChange[] = [];
 
   function push({ pageIndex, pages }: Snapshot): void {
     const below = newest;
-    const next = pages.map(withoutFreshTexts).map((page, index) => {
-      const known = below?.pages[index];
-      return known && samePage(page, known) ? known : copyPage(page);
-    });
+    const next = pages
+      .map(written)
+      .map(withoutFreshTexts)
+      .map((page, index) => {
+        const known = below?.pages[index];
+        return known && samePage(page, known) ? known : copyPage(page);
+      });
     if (below) {
       older.push({
         pageIndex: below.pageIndex,
@@ -135,9 +138,10 @@ function createSnapshotStack() {
   return { push, pop, clear };
 }
 
-export function createHistory(): BoardHistory {
-  const past = createSnapshotStack();
-  const undone = createSnapshotStack();
+/** A page may stand in the document otherwise than it was `written`, which is how the steps hold it. */
+export function createHistory(written = (page: BoardPage): BoardPage => page): BoardHistory {
+  const past = createSnapshotStack(written);
+  const undone = createSnapshotStack(written);
   /** The gestures that have their step. */
   let remembered = new WeakSet<object>();
   let paused: (() => BoardDocument) | undefined;

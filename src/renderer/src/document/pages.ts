@@ -123,8 +123,8 @@ function layout2HalfShift(points: readonly Point[], middle: number): number {
 
 export function swapLayout2StrokeHalves(document: BoardDocument, canvasWidth: number): boolean {
   if (!(canvasWidth >= 1)) return false;
-  const middle = canvasWidth / 2;
   for (const page of document.pages) {
+    const middle = (page.width || canvasWidth) / 2;
     page.strokes = page.strokes.map((stroke) => {
       if (stroke.signClientId || stroke.points.length === 0) return stroke;
       const shift = layout2HalfShift(stroke.points, middle);

@@ -1,5 +1,5 @@
 import { text, writingDirection } from "../language.ts";
-import type { BoardDocument, PageText } from "./document.ts";
+import type { BoardDocument, BoardPage, PageText } from "./document.ts";
 import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
 import { currentPage, replaceRecords } from "./pages.ts";
@@ -140,6 +140,14 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     if (!item.fresh) host.select(item);
   }
 
+  /** Another size of the board gives the text another record. */
+  function followText({ item, ...opened }: Edit, { texts }: BoardPage): void {
+    const next = texts.find(({ id }) => id === item.id);
+    if (!next || next === item) return;
+    const fontSize = (opened.fontSize * drawnFontSize(next)) / drawnFontSize(item);
+    edit = { ...opened, item: next, fontSize };
+  }
+
   function placeField({ item, fontSize }: Edit): void {
     const font = { ...item, fontSize };
     const scale = boardZoomScale();
@@ -184,7 +192,9 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       drawPageTexts(surface, texts);
       for (const item of [...images, ...texts]) still.update(pointBounds(boxCorners(item))!);
     }
-    if (edit) placeField(edit);
+    if (!edit) return;
+    followText(edit, page);
+    placeField(edit);
   }
 
   // Whenever the graphics card was reset.

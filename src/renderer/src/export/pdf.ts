@@ -5,6 +5,7 @@ import type { BoardDocument } from "../document/document.ts";
 import { withPagePictures } from "../document/images.ts";
 import { copyDocument } from "../document/pages.ts";
 import { boardPixelRatio, type Surface } from "../document/zoom.ts";
+import { writtenPage } from "../ink/pageFit.ts";
 import { paintSharePage } from "./thumbnails.ts";
 
 /** Bounds of a rendered page, so that a dense 8K display does not fill the memory. */
@@ -43,7 +44,7 @@ export async function sheetsToPdf(sheets: readonly PdfSheet[]): Promise<Uint8Arr
   return pdf.save();
 }
 
-/** The whole board as it is now; null when it has no pages. */
+/** The whole board, each page in the size that it was written in; null when it has no pages. */
 export function pagesToPdf(
   board: BoardDocument,
   color: string,
@@ -52,7 +53,8 @@ export function pagesToPdf(
   viewHeight: number,
 ): Promise<Uint8Array | null> {
   return sheetsToPdf(
-    copyDocument(board).pages.map((page) => {
+    copyDocument(board).pages.map((each) => {
+      const page = writtenPage(each);
       const width = Math.max(1, Math.round(page.width >= 1 ? page.width : viewWidth));
       const height = Math.max(1, Math.round(page.height >= 1 ? page.height : viewHeight));
       const paint = (surface: Surface) =>

@@ -114,6 +114,9 @@ export function paintPageThumb(
   surface.clip();
   // Otherwise a picture that is made much smaller loses whole lines, and a slide its letters.
   surface.imageSmoothingQuality = "high";
-  paintPageMarks(surface, page, pageWidth, pageHeight, paintInkLine(thinnestLine / scale));
+  // Until it comes into view a page is laid out for the board that it was written on.
+  const [laidWidth, laidHeight] = [page.width || pageWidth, page.height || pageHeight];
+  surface.scale(pageWidth / laidWidth, pageHeight / laidHeight);
+  paintPageMarks(surface, page, laidWidth, laidHeight, paintInkLine(thinnestLine / scale));
   surface.restore();
 }

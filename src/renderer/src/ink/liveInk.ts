@@ -1,4 +1,11 @@
-import type { BoardDocument, LiveStroke, PointerKind, Stroke, StrokePoint } from "../document/document.ts";
+import type {
+  BoardDocument,
+  LiveStroke,
+  Point,
+  PointerKind,
+  Stroke,
+  StrokePoint,
+} from "../document/document.ts";
 import type { BoardHistory } from "../document/history.ts";
 import { currentPage } from "../document/pages.ts";
 import type { PenTool } from "./penTool.ts";
@@ -48,6 +55,8 @@ export interface LiveInk {
   /** Finishes and keeps every stroke as it is now. */
   finish(): void;
   clear(): void;
+  /** The board has another size, by these factors, and what its pens are writing goes along. */
+  rescale(scale: Point): void;
   /** Hands every stroke to the view, for its next paint. */
   paint(): void;
   /** `repaint` after a stroke grew, `rebuild` after one left the live ink. */
@@ -148,6 +157,11 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
     clear() {
       for (const { penId } of lives.values()) pen.end(penId);
       lives.clear();
+    },
+
+    rescale(scale) {
+      pen.rescale(scale);
+      for (const live of lives.values()) live.ahead = [];
     },
 
     paint() {

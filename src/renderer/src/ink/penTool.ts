@@ -1,5 +1,6 @@
-import type { LiveStroke, PointerKind, StrokeKind, StrokePoint } from "../document/document.ts";
+import type { LiveStroke, Point, PointerKind, StrokeKind, StrokePoint } from "../document/document.ts";
 import { appendPoint } from "../document/pages.ts";
+import { stretch } from "../document/vector.ts";
 import { createPenSession, type PenSession } from "./penSession.ts";
 
 /** Writes strokes: one smoothing session for each pen that is down. */
@@ -17,12 +18,16 @@ export interface PenTool {
   extend(penId: number, stroke: LiveStroke, samples: readonly StrokePoint[], flush: boolean): void;
   end(penId: number): void;
   clear(): void;
+  /** The board has another size, by these factors, and what is being written goes along. */
+  rescale(scale: Point): void;
   /** The points as they would be if the samples came now and the stroke ended. */
   preview(penId: number, points: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
 
 interface Pen {
   session: PenSession;
+  /** Those of its stroke. */
+  points: StrokePoint[];
   /** Its newest sample, which the curve has not reached yet. */
   newest: StrokePoint | undefined;
 }
@@ -37,7 +42,7 @@ export function createPenTool(): PenTool {
       const session = createPenSession(kind === "highlighter", blunt);
       const newest = stroke.points.at(-1);
       if (newest) session.seed(newest);
-      pens.set(penId, { session, newest });
+      pens.set(penId, { session, points: stroke.points, newest });
       return stroke;
     },
 
@@ -56,6 +61,13 @@ export function createPenTool(): PenTool {
 
     clear() {
       pens.clear();
+    },
+
+    rescale(scale) {
+      for (const pen of pens.values()) {
+        pen.session.rescale(scale, pen.points);
+        pen.newest &&= stretch(pen.newest, scale);
+      }
     },
 
     preview: (penId, points, samples) => pens.get(penId)?.session.preview(points, samples) ?? [...points],

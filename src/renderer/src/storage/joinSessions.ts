@@ -1,4 +1,6 @@
+import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument, BoardPage, SubBoard } from "../document/document.ts";
+import { fittedPage } from "../ink/pageFit.ts";
 import { maxSubBoardPages } from "./boardFile/format.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 
@@ -14,9 +16,10 @@ export function withinPages(work: BoardDocument, pageCap: number): BoardDocument
     if (pageIndex > index) pageIndex--;
   }
   if (pages.length > pageCap) {
-    const last = pages.splice(pageCap - 1);
+    const [first, ...others] = pages.splice(pageCap - 1);
+    const last = [first!, ...others.map((page) => fittedPage(page, first!))];
     pages.push({
-      ...last[0]!,
+      ...first!,
       strokes: last.flatMap(({ strokes }) => strokes),
       images: last.flatMap(({ images }) => images),
       texts: last.flatMap(({ texts }) => texts),
@@ -32,9 +35,17 @@ function joinSubBoards(last: SubBoard, today: SubBoard): SubBoard {
   return { ...last, width, height, pages };
 }
 
-/** Today's pages behind those of the last session. */
-export function joinSessions(last: BoardDocument, today: BoardDocument, pageCap: number): BoardDocument {
-  const pages = [...last.pages, ...today.pages];
+/** Today's pages behind those of the last session, which was perhaps on another canvas. */
+export function joinSessions(
+  last: BoardDocument,
+  today: BoardDocument,
+  canvas: Size | undefined,
+  pageCap: number,
+): BoardDocument {
+  const pages = [
+    ...last.pages,
+    ...today.pages.map((page) => (page.width < 1 ? { ...page, ...canvas } : page)),
+  ];
   const joined = { ...last, ...today, pages, pageIndex: last.pages.length + today.pageIndex };
   if (last.subBoard && today.subBoard) joined.subBoard = joinSubBoards(last.subBoard, today.subBoard);
   return withinPages(joined, pageCap);

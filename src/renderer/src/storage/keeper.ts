@@ -95,7 +95,7 @@ export function createKeeper(host: KeeperHost): Keeper {
 
   async function readLast(): Promise<BoardDocument | null> {
     if (!(await api.sessionLoad())) return null;
-    const last = await readSession(api.sessionNext, lastSize ?? boardBox(canvas)).catch((error) => {
+    const last = await readSession(api.sessionNext).catch((error) => {
       if (!(error instanceof SyntaxError)) throw error;
     });
     if (last) return withinPages(last, pageCap);
@@ -135,7 +135,8 @@ export function createKeeper(host: KeeperHost): Keeper {
     const written = () => documentHasContent(host.work());
     // Ink that was stored behind the last session's and then erased has to leave the file again.
     const waiting = undecided && (written() || stored !== "") ? await loadLast() : null;
-    if (waiting && undecided) return written() ? joinSessions(waiting, host.work(), pageCap) : waiting;
+    if (waiting && undecided)
+      return written() ? joinSessions(waiting, host.work(), lastSize, pageCap) : waiting;
     if (!written()) return null;
     undecided = false;
     return host.work();

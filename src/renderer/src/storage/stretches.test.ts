@@ -28,13 +28,13 @@ const pages = [
   { ...createPage(), texts },
   createPage(),
   { ...createPage(), backgroundImage: "A".repeat(99) },
-];
+].map((page) => ({ ...page, ...canvas }));
 const json = writeQuillet({ pageIndex: 0, pages }, 1920, 1080);
 const lastSession = { pageIndex: 2, pages };
 
 it("reads a board file in stretches of any length", async () => {
   for (const length of [1, 7, 31, 1000, 100_000]) {
-    const read = await readBoardFile(inStretches(`\uFEFF${json}`, length), canvas);
+    const read = await readBoardFile(inStretches(`\uFEFF${json}`, length));
     expect(read?.document.pages).toEqual(pages);
   }
 });
@@ -49,10 +49,10 @@ it.each([
 ])("reads a session %s, wherever it is cut", async (_name, session) => {
   const { length } = new TextEncoder().encode(session);
   for (let cut = 1; cut < length; cut++) {
-    expect(await readSession(cutAt(session, cut), canvas), `cut at ${cut}`).toEqual(lastSession);
+    expect(await readSession(cutAt(session, cut)), `cut at ${cut}`).toEqual(lastSession);
   }
   for (const stretch of [1, 2, 3, 5, 97]) {
-    expect(await readSession(inStretches(session, stretch), canvas)).toEqual(lastSession);
+    expect(await readSession(inStretches(session, stretch))).toEqual(lastSession);
   }
 });
 
@@ -60,6 +60,6 @@ it("refuses a session that is broken or ends anywhere before its end", async () 
   const session = JSON.stringify({ currentIndex: 2, json });
   const ends = Array.from(session.slice(0, -1), (_, end) => session.slice(0, end));
   for (const broken of ["[]", "{}", '{"currentIndex":0,"json":"{"}', `${session}}`, ...ends]) {
-    await expect(readSession(inStretches(broken, 100), canvas), broken).rejects.toThrow(SyntaxError);
+    await expect(readSession(inStretches(broken, 100)), broken).rejects.toThrow(SyntaxError);
   }
 });

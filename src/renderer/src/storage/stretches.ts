@@ -1,6 +1,5 @@
 import type { NextStretch } from "../../../shared/files.ts";
 import type { JsonRecord } from "../../../shared/json.ts";
-import type { Size } from "../../../shared/size.ts";
 import { createBoardReader } from "./boardFile/index.ts";
 
 async function* textOf(next: NextStretch): AsyncGenerator<string> {
@@ -15,8 +14,8 @@ async function* textOf(next: NextStretch): AsyncGenerator<string> {
 }
 
 /** Reads a board file that the host hands over. Fails with a SyntaxError when it is broken. */
-export async function readBoardFile(next: NextStretch, { width, height }: Size) {
-  const reader = createBoardReader(width, height);
+export async function readBoardFile(next: NextStretch) {
+  const reader = createBoardReader();
   for await (const text of textOf(next)) reader.push(text);
   return reader.end();
 }
@@ -39,8 +38,8 @@ function wholeLength(quoted: string): number {
  * Reads the work that the last session left, however many pages that has. The board's text stands there in quotes and may
  * be longer than a string can be; another program may have written the file anew, with blanks and an order of its own.
  */
-export async function readSession(next: NextStretch, { width, height }: Size) {
-  const reader = createBoardReader(width, height, Number.POSITIVE_INFINITY);
+export async function readSession(next: NextStretch) {
+  const reader = createBoardReader(Number.POSITIVE_INFINITY);
   const stretches = textOf(next);
   let text = "";
   async function readOn(): Promise<boolean> {

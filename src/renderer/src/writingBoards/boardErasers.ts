@@ -36,6 +36,8 @@ interface BoardErasers {
   /** One more sample of an eraser, or its first. */
   follow(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint): void;
   end(key: string): void;
+  /** Those that are still down begin anew with their next sample. */
+  endAll(): void;
   /** The outline of an eraser, perhaps of one that has not been reported yet. */
   outline(key: string, board: BoardCard, hull: EraserHull): void;
 }
@@ -112,7 +114,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     schedule();
   }
 
-  return {
+  const erasers: BoardErasers = {
     has: (key) => erasing.has(key),
     follow(key, board, contact, sample) {
       if (erasing.has(key)) return move(key, board, contact, sample);
@@ -136,9 +138,13 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       session.discard();
       tracks.clear();
     },
+    endAll() {
+      for (const key of [...erasing]) erasers.end(key);
+    },
     outline(key, board, hull) {
       if (erasing.has(key)) shape(key, board, hull);
       else early.remember({ ...hull, contactId: hidEraserContactId(key) });
     },
   };
+  return erasers;
 }

@@ -2,6 +2,7 @@ import { wait } from "../../../../shared/wait.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { createPage, currentPage, isBlank, maxPages } from "../../document/pages.ts";
+import { fittedPage } from "../../ink/pageFit.ts";
 
 /** An opened PDF. */
 export interface Slides {
@@ -62,8 +63,9 @@ export async function addSlides(
     );
     const shown = pages.includes(currentPage(doc)) ? currentPage(doc) : inView;
     const pageIndex = Math.max(0, pages.indexOf(shown));
-    const images = [...inView.images, ...added.flatMap((slide) => slide.images)];
-    const texts = [...inView.texts, ...added.flatMap((slide) => slide.texts)];
+    const slides = added.map((slide) => fittedPage(slide, inView));
+    const images = [...inView.images, ...slides.flatMap((slide) => slide.images)];
+    const texts = [...inView.texts, ...slides.flatMap((slide) => slide.texts)];
     return {
       ...doc,
       pageIndex,

@@ -134,7 +134,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       if (file) await host.beforeLongJob();
       if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
       if (file?.kind !== "board") return;
-      const reading = readBoardFile(api.openedNext, boardBox(host.canvas));
+      const reading = readBoardFile(api.openedNext);
       // The work may be saved over this very file, and what people write after the question would go with the old pages.
       // What is wrong with the file is told after the question.
       await reading.then((read) => read && decodeView(read.document)).catch(() => {});

@@ -1,5 +1,6 @@
 import { parseColor } from "../../document/color.ts";
-import type { StrokePoint } from "../../document/document.ts";
+import type { Point, StrokePoint } from "../../document/document.ts";
+import { stretch } from "../../document/vector.ts";
 import { boardBox, clearBoard, pointerOnBoard, restCanvas, sizeBitmap } from "../../document/zoom.ts";
 import { createPenSession, type PenSession } from "../../ink/penSession.ts";
 
@@ -19,6 +20,8 @@ export interface LaserLayer {
   end(pointerId: number, x: number, y: number): void;
   setStyle(color: string, size: number): void;
   clear(): void;
+  /** The board has another size, by these factors. */
+  rescale(scale: Point): void;
   resize(): void;
 }
 
@@ -111,6 +114,12 @@ export function createLaserLayer(layer: HTMLCanvasElement): LaserLayer {
     },
 
     clear,
+
+    rescale(scale) {
+      if (!trail) return;
+      trail.session.rescale(scale, trail.points);
+      trail.tip = stretch(trail.tip, scale);
+    },
 
     resize() {
       const { width, height } = boardBox(layer);

@@ -1,6 +1,7 @@
 import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
+import { stretch } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
 import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
@@ -68,6 +69,8 @@ interface PointerInput {
   letGo(): void;
   /** Drops whatever the pointers are doing, and the selection: the page under them has changed. */
   clear(): void;
+  /** The board has another size, by these factors, and what the pointers are doing goes along. */
+  rescale(scale: Point): void;
 }
 
 /** What a pointer does from its press to its release. */
@@ -343,6 +346,13 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       takers.ruler?.letGo();
     },
     clear,
+    rescale(scale) {
+      for (const { role, last } of [...held.values()]) if (role.kind === "selection") release(last);
+      // The highlighters too: the pen tool has all of them.
+      ink.rescale(scale);
+      // From there on they erase.
+      for (const { path } of erasers()) path.push(stretch(path.at(-1)!, scale));
+    },
   };
 }
 

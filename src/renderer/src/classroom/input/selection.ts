@@ -7,7 +7,7 @@ import type {
   Stroke,
 } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
-import { currentPage } from "../../document/pages.ts";
+import { currentPage, replaceRecords } from "../../document/pages.ts";
 import { boxContains, topItemAt } from "../../document/rotatedBox.ts";
 import {
   boardBox,
@@ -59,6 +59,8 @@ interface BoardSelectionHost {
 /** What is selected on the page in view: how it is picked, and changed by hand or by the menu beside it. */
 export interface BoardSelection extends PointerTaker {
   clear(): void;
+  /** The page has the new strokes in the place of the old ones, one for one. */
+  follow(old: readonly Stroke[], next: readonly Stroke[]): void;
   /** After the window or the zoom changed. */
   resize(): void;
   /** After others changed something on the page. */
@@ -331,6 +333,12 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
       if (selected.items.length > 0 && pointed) pointed.style.cursor = "default";
       select(nothing);
       show();
+    },
+    follow(old, next) {
+      if (selected.kind !== "strokes" || selected.items.length === 0) return;
+      const items = [...selected.items];
+      replaceRecords(items, new Map(old.map((stroke, index) => [stroke, next[index]!])));
+      select({ kind: "strokes", items });
     },
     resize,
     refresh,

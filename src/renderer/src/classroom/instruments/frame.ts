@@ -1,4 +1,5 @@
 import type { Point } from "../../document/document.ts";
+import { stretch } from "../../document/vector.ts";
 import { element } from "../../ui/element.ts";
 import { type PointerDrag, pointerDrag } from "../../ui/pointerDrag.ts";
 import type { Gesture, Pose } from "./pose.ts";
@@ -13,6 +14,8 @@ export interface InstrumentLayer {
   nextZ(): number;
   /** The latest drag of each family. */
   drags: Map<Family, PointerDrag>;
+  /** One of each instrument: the board has another size, by these factors. */
+  rescalers: Set<(scale: Point) => void>;
 }
 
 interface FrameOptions<State> {
@@ -85,7 +88,7 @@ export function createFrame<State extends Pose>(
 
   function drags(part: HTMLElement | SVGElement, gesture: Gesture<State>, hooks: DragHooks = {}): void {
     let follow: ReturnType<Gesture<State>>;
-    function letGo(): void {
+    function released(): void {
       root.classList.remove("held");
       hooks.end?.();
     }
@@ -105,15 +108,26 @@ export function createFrame<State extends Pose>(
         change(follow(layer.boardPoint(event)));
         hooks.moved?.();
       },
-      end: letGo,
-      cancel: letGo,
+      end: released,
+      cancel: released,
     });
     ownDrags.push(drag);
+  }
+
+  function letGo(): void {
+    for (const drag of ownDrags) drag.stop();
+  }
+
+  /** It stays beside the same ink. */
+  function rescale(scale: Point): void {
+    letGo();
+    change(stretch(state, scale));
   }
 
   raise();
   change({});
   layer.root.append(root);
+  layer.rescalers.add(rescale);
 
   return {
     state: () => state,
@@ -121,7 +135,8 @@ export function createFrame<State extends Pose>(
     z: () => z,
     raise,
     close() {
-      for (const drag of ownDrags) drag.stop();
+      letGo();
+      layer.rescalers.delete(rescale);
       root.remove();
       options.onClose?.();
     },

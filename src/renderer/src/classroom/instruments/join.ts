@@ -25,5 +25,6 @@ export function joinInstruments(page: ClassroomPage, moreMenu: Pick<MoreMenu, "s
     panels: { instrumentPicker: ruler.panel },
     takers: { ruler },
     onLanguage: ruler.panel.apply,
+    onRescale: ruler.rescale,
   });
 }

@@ -47,6 +47,8 @@ interface Rulers extends PenGuide {
   finish(): void;
   /** Ends every drag of an instrument where it is. */
   letGo(): void;
+  /** The board has another size, by these factors. */
+  rescale(scale: Point): void;
 }
 
 export function createRulers(host: RulersHost): Rulers {
@@ -58,6 +60,7 @@ export function createRulers(host: RulersHost): Rulers {
     boardPoint: ({ clientX, clientY }) => pointerOnBoard(canvas, clientX, clientY),
     nextZ: () => ++lastZ,
     drags: new Map(),
+    rescalers: new Set(),
   };
   const compassHost: CompassHost = {
     penMode: host.penMode,
@@ -109,6 +112,9 @@ export function createRulers(host: RulersHost): Rulers {
     finish: () => layer.drags.get("compass")?.stop(),
     letGo() {
       for (const drag of layer.drags.values()) drag.stop();
+    },
+    rescale(scale) {
+      for (const rescale of layer.rescalers) rescale(scale);
     },
   };
 }

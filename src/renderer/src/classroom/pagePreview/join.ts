@@ -35,6 +35,7 @@ export function joinPagePreview(page: ClassroomPage): Collect {
     },
     panels: { pagePreview: preview },
     onLanguage: preview.apply,
+    onRescale: refreshInPlace,
     onResize: preview.layout,
     onBoardPress: preview.close,
     onMirror: preview.setSide,

@@ -33,6 +33,7 @@ export function joinShapes(page: ClassroomPage): void {
     },
     takers: { shape },
     onLanguage: shape.panel.apply,
+    onRescale: shape.rescale,
     onToolChosen: shape.disarm,
     onChromeClosed() {
       shape.disarm();

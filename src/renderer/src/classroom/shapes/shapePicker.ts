@@ -1,6 +1,7 @@
 import type { BoardDocument, Point, Stroke } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
+import { stretch } from "../../document/vector.ts";
 import { pointerOnBoard } from "../../document/zoom.ts";
 import { evenStroke, instrumentPen } from "../../ink/evenInk.ts";
 import { pointerKind } from "../../ink/pointerSamples.ts";
@@ -31,6 +32,8 @@ interface ShapePicker extends PointerTaker {
   /** Drops the drag; the kind stays armed. */
   cancel(): void;
   disarm(): void;
+  /** The board has another size, by these factors. */
+  rescale(scale: Point): void;
 }
 
 export function createShapePicker(host: ShapePickerHost): ShapePicker {
@@ -73,6 +76,12 @@ export function createShapePicker(host: ShapePickerHost): ShapePicker {
     isDragging: () => drag !== undefined,
     cancel,
     disarm,
+
+    rescale(scale) {
+      if (!drag) return;
+      drag = { ...drag, origin: stretch(drag.origin, scale), current: stretch(drag.current, scale) };
+      preview.show(outline(), instrumentPen(settings));
+    },
 
     down(event) {
       const closes = panel.isOpen() && !panel.isPinned();

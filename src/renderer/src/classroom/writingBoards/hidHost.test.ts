@@ -3,6 +3,7 @@ import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../
 import { createHistory } from "../../document/history.ts";
 import { createDocument, createPage } from "../../document/pages.ts";
 import { createLiveInk } from "../../ink/liveInk.ts";
+import { refitPages } from "../../ink/pageFit.ts";
 import { createPenTool } from "../../ink/penTool.ts";
 import { createHidHost } from "./hidHost.ts";
 
@@ -47,6 +48,12 @@ function setUp() {
   const zoom: { board?: number } = {};
   const carried = new Set<unknown>();
   let rosterChanged = () => {};
+  const canvas = {
+    clientWidth: 1920,
+    clientHeight: 1080,
+    classList: { contains: () => false },
+    getBoundingClientRect: () => ({ left: 10, top: 20 }),
+  };
   const host = createHidHost({
     roster: {
       current: () => roster,
@@ -55,12 +62,7 @@ function setUp() {
         return () => {};
       },
     },
-    canvas: {
-      clientWidth: 1920,
-      clientHeight: 1080,
-      classList: { contains: () => false },
-      getBoundingClientRect: () => ({ left: 10, top: 20 }),
-    } as unknown as HTMLElement,
+    canvas: canvas as unknown as HTMLElement,
     settings,
     ink,
     doc,
@@ -115,6 +117,7 @@ function setUp() {
   return {
     doc,
     history,
+    canvas,
     host,
     roster,
     changeRoster,
@@ -487,4 +490,33 @@ test("an eraser leaves the strokes alone that a hand is carrying away", () => {
   carried.add(doc.pages[0]!.strokes[0]);
   write(1, 0, 0.1, 0.5, felt);
   expect(strokes()).toEqual(before);
+});
+
+test("on a display of another size pens write on, and erasers wipe nothing between their old and new places", () => {
+  const { doc, canvas, host, ink, touch, draw, lift, write, strokes } = setUp();
+  function changeDisplay(width: number, height: number) {
+    const page = { ...doc.pages[0]!, width: canvas.clientWidth, height: canvas.clientHeight };
+    host.pauseErasers();
+    ink.rescale({ x: width / page.width, y: height / page.height });
+    doc.pages = refitPages([page], { width, height });
+    Object.assign(canvas, { clientWidth: width, clientHeight: height });
+  }
+  write(1, 0, 0.1, 0.9);
+  touch(1, 1, 0.8, felt);
+  vi.advanceTimersByTime(40);
+  touch(1, 1, 0.8, felt);
+  changeDisplay(960, 540);
+  touch(1, 1, 0.8, felt);
+  vi.advanceTimersByTime(40);
+  lift(1, 1, 0.8);
+  vi.advanceTimersByTime(1000);
+  draw(2, 0, 0.2, 0.3);
+  changeDisplay(1920, 1080);
+  draw(2, 0, 0.3, 0.4);
+  lift(2, 0, 0.4);
+  expect(strokes()).toEqual([
+    [100, 740],
+    [790, 860],
+    [1150, 1340],
+  ]);
 });

@@ -52,6 +52,8 @@ export interface HidHost {
   armDetect(done: (deviceIndex: number) => void): void;
   disarmDetect(): void;
   setLocked(on: boolean): void;
+  /** Before what lies on the board moves, or the erasers would wipe the way between their old and new places. */
+  pauseErasers(): void;
 }
 
 type Role = "pen" | "eraser" | "snip" | "muted";
@@ -230,6 +232,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       identify.arm(done);
     },
     disarmDetect: identify.disarm,
+    pauseErasers: erasers.endAll,
     setLocked(on) {
       locked = on;
       if (on) contacts.pause();

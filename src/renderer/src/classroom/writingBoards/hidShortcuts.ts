@@ -4,6 +4,7 @@ import type { BoardHistory } from "../../document/history.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
 import { boundsContain, pointBounds } from "../../document/rotatedBox.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
+import { showPage } from "../../ink/pageFit.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
 import type { CommandName } from "../commands.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -65,9 +66,17 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
     if (doc.pageIndex !== 0) host.showWritingPage();
   }
 
+  /** Laid out as the boards are, also while another page is in view. */
+  function writingPage(): BoardPage | undefined {
+    const page = doc.pages[0];
+    if (page && doc.pageIndex !== 0)
+      showPage(page, { width: canvas.clientWidth, height: canvas.clientHeight });
+    return page;
+  }
+
   function clearSlot(board: BoardCard) {
     const rect = place.rect(board);
-    const page = doc.pages[0];
+    const page = writingPage();
     if (!rect || !page) return;
     ink.endIndex(board.deviceIndex);
     const kept = page.strokes.filter((stroke) => !liesIn(stroke, rect));
@@ -79,7 +88,7 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
 
   function saveSlot(board: BoardCard) {
     const rect = place.rect(board);
-    const first = doc.pages[0];
+    const first = writingPage();
     if (!rect || !first) return;
     ink.endIndex(board.deviceIndex);
     const picked = first.strokes.filter((stroke) => liesIn(stroke, rect));

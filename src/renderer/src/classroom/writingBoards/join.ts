@@ -113,6 +113,7 @@ export function joinWritingBoards(
       input.setLocked(locked || leaving);
     },
     beforeResize: zoom.apply,
+    onRescale: input.pauseErasers,
     onSlidesAdded: () => zoom.clear(doc.pageIndex === 0),
     beforePaint: () => zoom.sync(doc.pageIndex),
     onPagesChanged: chrome.refresh,

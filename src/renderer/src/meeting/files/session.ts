@@ -1,12 +1,13 @@
+import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createPage } from "../../document/pages.ts";
+import { refitPages } from "../../ink/pageFit.ts";
 import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { veilPage } from "../../ui/veil.ts";
-import { scalePages } from "../panes/writingAreas.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
 
@@ -45,8 +46,11 @@ function withMeetingPen(stroke: Stroke): Stroke {
 }
 
 /** The meeting goes on on a fresh page, while the one shown at the exit is in view. */
-function resumed(last: BoardDocument): BoardDocument {
-  const pages = last.pages.map((page) => ({ ...page, strokes: page.strokes.map(withMeetingPen) }));
+function resumed(last: BoardDocument, canvas: Size): BoardDocument {
+  const pages = refitPages(
+    last.pages.map((page) => ({ ...page, strokes: page.strokes.map(withMeetingPen) })),
+    canvas,
+  );
   if (hasInk(livePage(last)) && pages.length < maxMeetingPages) pages.push(createPage());
   return { ...last, pages };
 }
@@ -71,7 +75,6 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
   async function start(): Promise<void> {
     if (!(await keeper.start())) return;
     const last = await keeper.loadLast().catch(() => undefined);
-    const readFor = size();
     // One that can't be read just now is offered at the next start.
     if (last === undefined) return tellOpenFailed();
     if (!last || !documentHasContent(last)) {
@@ -82,9 +85,7 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     if (!(await askToRestore("meeting.session"))) return keeper.dropLast();
     host.finishInk();
     if (documentHasContent(doc)) return;
-    const meeting = resumed(last);
-    scalePages(meeting.pages, readFor, size());
-    host.restore(meeting);
+    host.restore(resumed(last, size()));
     keeper.tookLast();
   }
 

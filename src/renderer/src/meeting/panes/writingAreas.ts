@@ -53,13 +53,6 @@ function canvasMove(old: Size, next: Size): InkMove {
   return { old: box(old), next: box(next) };
 }
 
-/** Lays pages that no board has written on out for another canvas. */
-export function scalePages(pages: readonly BoardPage[], old: Size, next: Size): void {
-  if (Math.min(old.width, old.height, next.width, next.height) < 1) return;
-  const change = moveInk([], canvasMove(old, next), new WeakSet());
-  for (const page of pages) if (!shortArea(page)) page.strokes = change(page.strokes);
-}
-
 export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   const { doc, size } = host;
   /** A history page keeps that of its time. */

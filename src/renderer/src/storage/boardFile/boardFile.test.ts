@@ -237,7 +237,7 @@ describe("a file from elsewhere", () => {
   });
 
   it("may be longer than a string can be", () => {
-    const reader = createBoardReader(1920, 1080);
+    const reader = createBoardReader();
     const blank = " ".repeat(2 ** 20);
     reader.push('{"Pages":[');
     for (let length = 0; length <= 2 ** 29; length += blank.length) {

@@ -17,6 +17,7 @@ import { createPage, maxPages } from "../../document/pages.ts";
 import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
 import { raiseToText } from "../../document/texts.ts";
+import { refitPages } from "../../ink/pageFit.ts";
 import { defaultHighlighterWidth, defaultPenWidth, isGuid, maxSubBoardPages } from "./format.ts";
 import { createLongJson } from "./longJson.ts";
 import { asLength, pick, pickFlag, pickLength, pickList, pickNumber, pickText } from "./values.ts";
@@ -29,31 +30,13 @@ interface BoardFileResult {
   loaded: number;
 }
 
-/** From the canvas that a page was written on to the present one. */
-interface Fit {
-  x: number;
-  y: number;
-  /** The factor of stroke widths. */
-  ink: number;
-}
-
-const unfitted: Fit = { x: 1, y: 1, ink: 1 };
-const scaleEpsilon = 1e-4;
-const leastSide = 0.5;
-const leastFont = 8;
+/** Where what a file claims is measured: lengths that are absurd on such a board count as missing. */
+const usualBoard: Size = { width: 1920, height: 1080 };
 
 const white = 0xffffffff;
 const black = 0xff000000;
 const defaultHighlighter = 0xfffdd835;
 const defaultPen = 0xff1a1a1a;
-
-function fitBetween(saved: Size, canvas: Size): Fit | undefined {
-  if (saved.width < 1 || saved.height < 1 || !(canvas.width >= 1 && canvas.height >= 1)) return undefined;
-  const x = canvas.width / saved.width;
-  const y = canvas.height / saved.height;
-  if (Math.abs(x - 1) < scaleEpsilon && Math.abs(y - 1) < scaleEpsilon) return undefined;
-  return { x, y, ink: (x + y) / 2 };
-}
 
 /** Selections and edits find their item by its id, so no two of a document may share one. */
 function createIds(): (stored: string) => string {
@@ -65,21 +48,25 @@ function createIds(): (stored: string) => string {
   };
 }
 
-/** A length that is absurd on the present canvas counts as missing too. */
-const fitted = (length: number | undefined, factor: number) =>
-  length === undefined ? undefined : asLength(length * factor);
+/** How much larger than in its file a page is on a usual board. */
+const growthOf = ({ width, height }: Size) =>
+  width >= 1 && height >= 1 ? Math.max(1, usualBoard.width / width, usualBoard.height / height) : 1;
 
-function readPoints(record: JsonRecord, base: number, widths: unknown[], fit: Fit): StrokePoint[] {
+/** The length, unless it would be absurd there. */
+const sound = (length: number | undefined, growth: number) =>
+  length !== undefined && asLength(length * growth) !== undefined ? length : undefined;
+
+function readPoints(record: JsonRecord, base: number, widths: unknown[], growth: number): StrokePoint[] {
   const entries = pickList(record, "Points");
   const points = new Array<StrokePoint>(entries.length);
   let count = 0;
   for (let index = 0; index < entries.length; index++) {
     const entry = entries[index];
     if (!isRecord(entry)) continue;
-    const x = fitted(pickLength(entry, "X"), fit.x);
-    const y = fitted(pickLength(entry, "Y"), fit.y);
+    const x = sound(pickLength(entry, "X"), growth);
+    const y = sound(pickLength(entry, "Y"), growth);
     if (x === undefined || y === undefined) continue;
-    const listed = fitted(asLength(widths[index]), fit.ink) ?? 0;
+    const listed = sound(asLength(widths[index]), growth) ?? 0;
     const width = listed > 0 ? listed : base;
     points[count++] = {
       x,
@@ -92,12 +79,12 @@ function readPoints(record: JsonRecord, base: number, widths: unknown[], fit: Fi
   return points;
 }
 
-function readStroke(record: JsonRecord, fit: Fit): Stroke | undefined {
+function readStroke(record: JsonRecord, growth: number): Stroke | undefined {
   const highlighter = pickFlag(record, "IsHighlighter");
-  const stored = pickLength(record, "BaseWidth") ?? 0;
+  const stored = sound(pickLength(record, "BaseWidth"), growth) ?? 0;
   const standard = highlighter ? defaultHighlighterWidth : defaultPenWidth;
-  const base = (stored > 0.01 && fitted(stored, fit.ink)) || standard * fit.ink;
-  const points = readPoints(record, base, highlighter ? [] : pickList(record, "Widths"), fit);
+  const base = stored > 0.01 ? stored : standard;
+  const points = readPoints(record, base, highlighter ? [] : pickList(record, "Widths"), growth);
   if (points.length === 0) return undefined;
   const color = pickNumber(record, "ColorArgb");
   const shapeGroupId = pickText(record, "ShapeGroupId");
@@ -115,19 +102,17 @@ function readStroke(record: JsonRecord, fit: Fit): Stroke | undefined {
   };
 }
 
-function readStrokes(list: unknown[], fit: Fit): Stroke[] {
-  return list.flatMap((entry) => (isRecord(entry) ? (readStroke(entry, fit) ?? []) : []));
+function readStrokes(list: unknown[], growth = 1): Stroke[] {
+  return list.flatMap((entry) => (isRecord(entry) ? (readStroke(entry, growth) ?? []) : []));
 }
 
-function readItem(record: JsonRecord, fit: Fit | undefined, newId: (stored: string) => string): PlacedItem {
-  const { x, y } = fit ?? unfitted;
-  const side = (length: number) => (fit ? Math.max(leastSide, length) : length);
+function readItem(record: JsonRecord, newId: (stored: string) => string): PlacedItem {
   return {
     id: newId(pickText(record, "Id")),
-    centerX: (pickLength(record, "CenterX") ?? 0) * x,
-    centerY: (pickLength(record, "CenterY") ?? 0) * y,
-    width: side((pickLength(record, "Width") ?? 0) * x),
-    height: side((pickLength(record, "Height") ?? 0) * y),
+    centerX: pickLength(record, "CenterX") ?? 0,
+    centerY: pickLength(record, "CenterY") ?? 0,
+    width: pickLength(record, "Width") ?? 0,
+    height: pickLength(record, "Height") ?? 0,
     angleDegrees: pickLength(record, "AngleDegrees") ?? 0,
     zIndex: Math.round(pickLength(record, "ZIndex") ?? 0),
     aboveInk: pickFlag(record, "IsAboveInk"),
@@ -141,55 +126,49 @@ interface BoardReader {
   end(): BoardFileResult | undefined;
 }
 
-/** Reads a board file of any length, fitted to the present canvas. */
-export function createBoardReader(
-  canvasWidth: number,
-  canvasHeight: number,
-  pageCap = maxPages,
-  measure: MeasureText = measureText,
-): BoardReader {
+/** Reads a board file of any length. Its pages stay as they were written, each with the size of its canvas. */
+export function createBoardReader(pageCap = maxPages, measure: MeasureText = measureText): BoardReader {
   const newId = createIds();
 
-  function readImage(record: JsonRecord, fit: Fit | undefined): PageImage | undefined {
+  function readImage(record: JsonRecord): PageImage | undefined {
     const pngBase64 = pickText(record, "PngBase64");
-    return pngBase64 ? { ...readItem(record, fit, newId), pngBase64 } : undefined;
+    return pngBase64 ? { ...readItem(record, newId), pngBase64 } : undefined;
   }
 
-  function readText(record: JsonRecord, fit: Fit | undefined): PageText {
-    const fontSize = pickLength(record, "FontSize") ?? 0;
+  function readText(record: JsonRecord): PageText {
     const text: PageText = {
-      ...readItem(record, fit, newId),
+      ...readItem(record, newId),
       text: pickText(record, "Text"),
       fontFamily: pickText(record, "FontFamily"),
-      fontSize: fit ? Math.max(leastFont, fitted(fontSize, Math.min(fit.x, fit.y)) ?? 0) : fontSize,
+      fontSize: pickLength(record, "FontSize") ?? 0,
       fontBold: pickFlag(record, "FontBold"),
       color: argbToCss(pickNumber(record, "ColorArgb") ?? black),
     };
-    // In another font or size the lines may break anew, and the last ones would be cut off.
+    // In the fonts of another computer the lines may break anew, and the last ones would be cut off.
     return isVisibleBox(text) ? raiseToText(text, measure) : text;
   }
 
   function readPage(record: JsonRecord): BoardPage {
-    const saved = {
+    const canvas = {
       width: pickLength(record, "CanvasWidthDip") ?? 0,
       height: pickLength(record, "CanvasHeightDip") ?? 0,
     };
-    const fit = fitBetween(saved, { width: canvasWidth, height: canvasHeight });
     const page: BoardPage = {
       ...createPage(),
+      ...(Math.min(canvas.width, canvas.height) >= 1 ? canvas : {}),
       background: argbToCss(pickNumber(record, "BackgroundArgb") || white),
-      strokes: readStrokes(pickList(record, "Strokes"), fit ?? unfitted),
+      strokes: readStrokes(pickList(record, "Strokes"), growthOf(canvas)),
       images: pickList(record, "Images").flatMap((entry) =>
-        isRecord(entry) ? (readImage(entry, fit) ?? []) : [],
+        isRecord(entry) ? (readImage(entry) ?? []) : [],
       ),
-      texts: pickList(record, "Texts").flatMap((entry) => (isRecord(entry) ? readText(entry, fit) : [])),
+      texts: pickList(record, "Texts").flatMap((entry) => (isRecord(entry) ? readText(entry) : [])),
     };
     const backgroundImage = pickText(record, "BackgroundImagePngBase64");
     if (backgroundImage) page.backgroundImage = backgroundImage;
     const projectionWidth = pickLength(record, "ProjectionWidthDip") ?? -1;
     const projectionHeight = pickLength(record, "ProjectionHeightDip") ?? -1;
-    if (projectionWidth >= 0) page.projectionWidth = projectionWidth * (fit?.x ?? 1);
-    if (projectionHeight >= 0) page.projectionHeight = projectionHeight * (fit?.y ?? 1);
+    if (projectionWidth >= 0) page.projectionWidth = projectionWidth;
+    if (projectionHeight >= 0) page.projectionHeight = projectionHeight;
     return page;
   }
 
@@ -210,13 +189,19 @@ export function createBoardReader(
   };
 }
 
+/** Reads a board file that is one text, and fits its pages to the canvas. */
 export function readQuillet(
   json: string,
+  canvasWidth: number,
+  canvasHeight: number,
   ...options: Parameters<typeof createBoardReader>
 ): BoardFileResult | undefined {
   const reader = createBoardReader(...options);
   reader.push(json.startsWith("\uFEFF") ? json.slice(1) : json);
-  return reader.end();
+  const result = reader.end();
+  if (!result) return undefined;
+  const pages = refitPages(result.document.pages, { width: canvasWidth, height: canvasHeight });
+  return { ...result, document: { ...result.document, pages } };
 }
 
 /** Its strokes keep the size they were written in. */
@@ -233,6 +218,6 @@ function readSubBoard(record: unknown): SubBoard | undefined {
     pageIndex: clamp(pageIndex, 0, entries.length - 1),
     width: side("CanvasWidthDip"),
     height: side("CanvasHeightDip"),
-    pages: entries.map((entry) => (Array.isArray(entry) ? readStrokes(entry, unfitted) : [])),
+    pages: entries.map((entry) => (Array.isArray(entry) ? readStrokes(entry) : [])),
   };
 }

@@ -11,6 +11,7 @@ import type {
   StrokePoint,
   SubBoard,
 } from "../../document/document.ts";
+import { writtenPage } from "../../ink/pageFit.ts";
 import { inkWidth } from "../../ink/width.ts";
 import {
   type BoardFile,
@@ -86,7 +87,7 @@ function writeText(text: PageText): BoardFileText {
   };
 }
 
-/** A page that was laid out for another canvas keeps that one, or its ink would leave its background picture. */
+/** Each page keeps the canvas that it was written on; one that names none was written on the present one. */
 function writeCanvas(page: Size, board: Size): Pick<BoardFilePage, "CanvasWidthDip" | "CanvasHeightDip"> {
   const { width, height } = page.width >= 1 && page.height >= 1 ? page : board;
   const known = width >= minCanvasDip && height >= minCanvasDip;
@@ -209,7 +210,7 @@ export function* fileParts(
 ): Generator<FilePart> {
   const board = { width: canvasWidth, height: canvasHeight };
   for (const [index, page] of pages.entries()) {
-    yield* pageParts(`${index}`, index === 0 ? '{"Pages":[' : ",", page, board);
+    yield* pageParts(`${index}`, index === 0 ? '{"Pages":[' : ",", writtenPage(page), board);
   }
   yield { key: "pages.end", of: [], texts: () => ["]"] };
   if (subBoard) yield* subBoardParts(subBoard);

@@ -1,0 +1,161 @@
+import { expect, test } from "vitest";
+import { seededNumbers } from "../../../../test/support/seeded.ts";
+import type { Size } from "../../../shared/size.ts";
+import type { BoardDocument, BoardPage, PageImage, PageText, Stroke } from "../document/document.ts";
+import { createHistory } from "../document/history.ts";
+import {
+  addPage,
+  createDocument,
+  currentPage,
+  isBlank,
+  sameValue,
+  turnNext,
+  turnPrev,
+} from "../document/pages.ts";
+import { fittedPage, writtenPage } from "../ink/pageFit.ts";
+import { fileParts } from "../storage/boardFile/index.ts";
+import { createPageInView } from "./pageInView.ts";
+
+const home = { width: 1920, height: 1080 };
+const look = { angleDegrees: 30, zIndex: 1, aboveInk: false };
+
+/** A lesson on a board whose size changes. What is put on it is given in its place on the first board. */
+function createLesson() {
+  const doc = createDocument();
+  const history = createHistory(writtenPage);
+  const layOut = createPageInView(doc, () => {});
+  let board: Size = home;
+  const laidOut = <Result>(change: () => Result) => {
+    const result = change();
+    layOut(board);
+    return result;
+  };
+  /** The record as it would have been made on the board of now. */
+  function here<Kind extends "strokes" | "images" | "texts">(kind: Kind, record: BoardPage[Kind][number]) {
+    const page = { ...createDocument().pages[0]!, ...home, [kind]: [record] };
+    return fittedPage(page, board)[kind][0]!;
+  }
+  layOut(board);
+  return {
+    doc,
+    resize: (size: Size) => laidOut(() => (board = size)),
+    turn: (way: typeof turnNext) => laidOut(() => way(doc)),
+    travel: (way: "undo" | "redo") => laidOut(() => history[way](doc)),
+    addPage: () => laidOut(() => addPage(doc) && history.clear()),
+    put(stroke: Stroke, image: PageImage, text: PageText) {
+      history.remember(doc);
+      const { strokes, images, texts } = currentPage(doc);
+      strokes.push(here("strokes", stroke) as Stroke);
+      images.push(here("images", image) as PageImage);
+      texts.push(here("texts", text) as PageText);
+    },
+    remove(at: number) {
+      history.remember(doc);
+      const page = currentPage(doc);
+      page.strokes = page.strokes.filter((_, index) => index !== at % page.strokes.length);
+    },
+    recolor(at: number, color: string) {
+      history.remember(doc);
+      const page = currentPage(doc);
+      page.strokes = page.strokes.map((stroke, index) =>
+        index === at % page.strokes.length ? { ...stroke, color } : stroke,
+      );
+    },
+    move(x: number, y: number) {
+      history.remember(doc);
+      const page = currentPage(doc);
+      const [dx, dy] = [(x * board.width) / home.width, (y * board.height) / home.height];
+      const moved = <Item extends PageImage | PageText>(item: Item) => ({
+        ...item,
+        centerX: item.centerX + dx,
+        centerY: item.centerY + dy,
+      });
+      page.images = page.images.map(moved);
+      page.texts = page.texts.map(moved);
+    },
+  };
+}
+
+const numbersIn = (value: unknown): unknown =>
+  JSON.parse(JSON.stringify(value), (_key, each) =>
+    typeof each === "number" ? Number(each.toPrecision(9)) : each,
+  );
+
+/** All pages as they are on a board of the first size. */
+const shown = ({ pages, pageIndex }: BoardDocument) => ({
+  pageIndex,
+  pages: pages.map((page) => numbersIn(fittedPage(page, home))),
+});
+
+test.each([1, 2, 3, 4, 5])(
+  "a lesson on boards of random sizes is the one that never changed its board: %i",
+  (seed) => {
+    const { below, noise, pick } = seededNumbers(seed);
+    const still = createLesson();
+    const moved = createLesson();
+    const place = () => ({ x: 960 + 900 * noise(), y: 540 + 500 * noise() });
+    const both = (act: (lesson: typeof still) => unknown) => [still, moved].forEach(act);
+    function put() {
+      const stroke: Stroke = {
+        color: "#ffffff",
+        size: 4,
+        kind: "pen",
+        pointer: "pen",
+        points: Array.from({ length: 5 }, () => ({ ...place(), pressure: 0.5, width: 4.8 })),
+      };
+      const center = place();
+      const item = { ...look, centerX: center.x, centerY: center.y, width: 300, height: 200 };
+      const image = { ...item, id: crypto.randomUUID(), pngBase64: "A" };
+      const text = {
+        ...item,
+        id: crypto.randomUUID(),
+        text: "a",
+        fontFamily: "",
+        fontSize: 60,
+        fontBold: false,
+        color: "#ffffff",
+      };
+      // A page keeps the size that it is first written on, and ink from other proportions is a little wider or thinner.
+      if (isBlank(currentPage(moved.doc))) moved.resize(home);
+      both((lesson) => lesson.put(stroke, image, text));
+    }
+    const acts = [
+      () => {
+        const size = below(3) === 0 ? home : { width: 900 + below(3000), height: 600 + below(1500) };
+        moved.resize(size);
+      },
+      put,
+      () => {
+        const at = below(100);
+        both((lesson) => lesson.remove(at));
+      },
+      () => {
+        const at = below(100);
+        both((lesson) => lesson.recolor(at, `#${at}${at}`));
+      },
+      () => {
+        const { x, y } = place();
+        both((lesson) => lesson.move(x - 960, y - 540));
+      },
+      () => both((lesson) => lesson.turn(turnNext)),
+      () => both((lesson) => lesson.turn(turnPrev)),
+      () => below(5) === 0 && both((lesson) => lesson.addPage()),
+      () => both((lesson) => lesson.travel("undo")),
+      () => both((lesson) => lesson.travel("undo")),
+      () => both((lesson) => lesson.travel("redo")),
+    ];
+    for (let step = 0; step < 400; step++) {
+      pick(acts)();
+      if (step % 10 === 0) expect(shown(moved.doc)).toEqual(shown(still.doc));
+    }
+
+    // Another board alone leaves nothing to be stored anew.
+    put();
+    const stored = () => Array.from(fileParts(moved.doc, 0, 0), ({ of }) => of);
+    const before = stored();
+    for (const width of [1000, 1500, 1920]) {
+      moved.resize({ width, height: 700 });
+      expect(stored().filter((of, index) => !sameValue(of, before[index]))).toEqual([]);
+    }
+  },
+);

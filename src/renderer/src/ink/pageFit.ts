@@ -1,0 +1,193 @@
+import type { Size } from "../../../shared/size.ts";
+import type {
+  BoardPage,
+  PageFit,
+  PageImage,
+  PageText,
+  Point,
+  Stroke,
+  StrokePoint,
+} from "../document/document.ts";
+import { isBlank } from "../document/pages.ts";
+import { isVisibleBox } from "../document/rotatedBox.ts";
+import { raiseToText } from "../document/texts.ts";
+import { inkWidth } from "./width.ts";
+
+/*
+ * A page is kept as it was written, with the size of the board it was written on. While it is in view it is fitted to
+ * the present board, always from what was written: a size that comes back gives the page back as it was, whatever
+ * sizes lay in between. Undo steps and files hold pages as they were written.
+ */
+
+/** From one board to another. */
+interface Scale extends Point {
+  readonly ink: number;
+  readonly font: number;
+}
+
+type Records = Stroke | PageImage | PageText;
+
+/** What becomes of the records of a page. */
+interface Change {
+  stroke(stroke: Stroke): Stroke;
+  image(image: PageImage): PageImage;
+  text(text: PageText): PageText;
+}
+
+const sameRatio = 1e-4;
+const leastSide = 0.5;
+const leastFont = 8;
+
+/** None between sizes that are the same, or where one isn't known. */
+function scaleBetween(from: Size, to: Size): Scale | undefined {
+  if (!(Math.min(from.width, from.height, to.width, to.height) >= 1)) return undefined;
+  const [x, y] = [to.width / from.width, to.height / from.height];
+  if (Math.max(Math.abs(x - 1), Math.abs(y - 1)) < sameRatio) return undefined;
+  return { x, y, ink: (x + y) / 2, font: Math.min(x, y) };
+}
+
+const backwards = ({ x, y, ink, font }: Scale): Scale => ({
+  x: 1 / x,
+  y: 1 / y,
+  ink: 1 / ink,
+  font: 1 / font,
+});
+
+function scaling({ x, y, ink, font }: Scale): Change {
+  const box = <Item extends PageImage | PageText>(item: Item): Item => ({
+    ...item,
+    centerX: item.centerX * x,
+    centerY: item.centerY * y,
+    width: item.width * x,
+    height: item.height * y,
+  });
+  return {
+    stroke(stroke) {
+      let points: StrokePoint[] | undefined;
+      const { points: _, ...look } = stroke;
+      return {
+        ...look,
+        size: stroke.size * ink,
+        ...(stroke.baseWidth && { baseWidth: stroke.baseWidth * ink }),
+        // When it is first painted or touched. While a window's edge is dragged most strokes of a full page never are.
+        get points() {
+          points ??= stroke.points.map((point) => ({
+            x: point.x * x,
+            y: point.y * y,
+            pressure: point.pressure,
+            width: inkWidth(stroke, point) * ink,
+          }));
+          return points;
+        },
+      };
+    },
+    image: box,
+    text: (text) => ({ ...box(text), fontSize: text.fontSize * font }),
+  };
+}
+
+/** The same, with everything large enough to be seen and read. */
+function fitting(scale: Scale): Change {
+  const scaled = scaling(scale);
+  const seen = <Item extends PageImage | PageText>(item: Item): Item => ({
+    ...item,
+    width: Math.max(leastSide, item.width),
+    height: Math.max(leastSide, item.height),
+  });
+  return {
+    stroke: scaled.stroke,
+    image: (image) => seen(scaled.image(image)),
+    text(text) {
+      const fitted = seen(scaled.text(text));
+      const readable = { ...fitted, fontSize: Math.max(leastFont, fitted.fontSize) };
+      // In another font or size the lines may break anew, and the last ones would be cut off.
+      return isVisibleBox(readable) ? raiseToText(readable) : readable;
+    },
+  };
+}
+
+/** Asks for each record only once, and notes what it came from. */
+function remembering(change: Change, results: PageFit["shown"], sources: PageFit["written"]): Change {
+  const once =
+    <Each extends Records>(make: (record: Each) => Each) =>
+    (record: Each): Each => {
+      const known = results.get(record) as Each | undefined;
+      if (known) return known;
+      const made = make(record);
+      results.set(record, made);
+      sources.set(made, record);
+      return made;
+    };
+  return { stroke: once(change.stroke), image: once(change.image), text: once(change.text) };
+}
+
+const changedLists = ({ strokes, images, texts }: BoardPage, change: Change) => ({
+  strokes: strokes.map(change.stroke),
+  images: images.map(change.image),
+  texts: texts.map(change.text),
+});
+
+/** The page as it was written; what was changed on a fitted one goes back with the rest. */
+export function writtenPage(page: BoardPage): BoardPage {
+  const { fit, ...others } = page;
+  if (!fit) return page;
+  const back = backwards(scaleBetween(fit, page)!);
+  const { width, height } = fit;
+  return {
+    ...others,
+    ...changedLists(page, remembering(scaling(back), fit.written, fit.shown)),
+    width,
+    height,
+  };
+}
+
+/** A copy of the page for another board, where that is needed. */
+export function fittedPage(page: BoardPage, { width, height }: Size): BoardPage {
+  if (!scaleBetween(page, { width, height })) return page;
+  const written = writtenPage(page);
+  const scale = scaleBetween(written, { width, height });
+  if (!scale) return written;
+  const { projectionWidth, projectionHeight } = written;
+  return {
+    ...written,
+    ...changedLists(written, fitting(scale)),
+    width,
+    height,
+    ...(projectionWidth && { projectionWidth: projectionWidth * scale.x }),
+    ...(projectionHeight && { projectionHeight: projectionHeight * scale.y }),
+  };
+}
+
+/** Fits pages for good, where none of them keeps the size that it is laid out for. */
+export const refitPages = (pages: readonly BoardPage[], board: Size): BoardPage[] =>
+  pages.map((page) => ({ ...fittedPage(page, board), width: 0, height: 0 }));
+
+/** Has the page as it was written again. */
+export function restPage(page: BoardPage): void {
+  const written = writtenPage(page);
+  delete page.fit;
+  Object.assign(page, written);
+}
+
+/**
+ * Fits the page to the board for as long as it is in view. `before` is the page in whose place it has come, as by an
+ * undo: records that both have are the same ones again, or all of them would have to be painted anew.
+ */
+export function showPage(page: BoardPage, { width, height }: Size, before = page): void {
+  const board = { width, height };
+  if (isBlank(page) && !page.backgroundImage) {
+    delete page.fit;
+    Object.assign(page, board);
+  }
+  if (!scaleBetween(page, board)) return;
+  const known = before.fit && !scaleBetween(before, board) ? before.fit : undefined;
+  restPage(page);
+  const scale = scaleBetween(page, board);
+  if (!scale) return;
+  const home = { width: page.width, height: page.height };
+  const fit =
+    known && !scaleBetween(known, home) ? known : { ...home, shown: new WeakMap(), written: new WeakMap() };
+  Object.assign(page, changedLists(page, remembering(fitting(scale), fit.shown, fit.written)), board, {
+    fit,
+  });
+}
