@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { startWithBoards } from "../boards/program.ts";
@@ -103,6 +104,49 @@ test("an undo takes back what is finished, and nothing of what others are writin
   await expect.poll(async () => (await ink(0, 960)).right).toBeGreaterThan(760);
   expect((await ink(0, 960)).left).toBeLessThan(196);
   expect((await ink(960)).count).toBe(0);
+});
+
+test("whoever draws while a lesson is saved, or nearly gives way to another one, draws on without a trace of it", async () => {
+  const lesson = join(started.program.folders.documents, "lesson.quillet");
+  const click = (target: string) => page.locator(target).first().dispatchEvent("click");
+  async function draw(during?: () => Promise<unknown>) {
+    await page.mouse.move(300, 800);
+    await page.mouse.down();
+    await page.mouse.move(600, 900, { steps: 20 });
+    await boards.draw(left, { line: line([0.2, 0.3], [0.5, 0.3]), stays: true });
+    await boards.draw(right, { line: line([0.5, 0.3]), stays: true });
+    await during?.();
+    await boards.draw(right, { line: line([0.5, 0.3]) });
+    await boards.draw(left, { line: line([0.5, 0.3], [0.8, 0.3]) });
+    await page.mouse.move(900, 800, { steps: 20 });
+    await page.mouse.up();
+    await expect.poll(async () => (await ink(0, 960, 0, 700)).right).toBeGreaterThan(760);
+    return ink();
+  }
+  const fileWork = (command: string, answer: string) => async () => {
+    started.program.choose(lesson);
+    await click(`[data-command=${command}]`);
+    await click(`[data-choice=${answer}]`);
+    await page.locator("#prompt-backdrop").waitFor({ state: "detached" });
+  };
+
+  for (const shape of [false, true]) {
+    const begin = async () => {
+      if (!shape) return;
+      await click("[data-command=shapes]");
+      await click("[data-kind=rectangle]");
+    };
+    await begin();
+    const expected = await draw();
+    for (const work of [fileWork("save", "ok"), fileWork("open", "cancel")]) {
+      for (let strokes = 3; strokes > 0; strokes--) await press("undo");
+      expect(await inked()).toBe(0);
+      await begin();
+      expect(await draw(work)).toEqual(expected);
+    }
+    for (let strokes = 3; strokes > 0; strokes--) await press("undo");
+    await press("pen");
+  }
 });
 
 test("touching a board brings the first page back", async () => {

@@ -57,8 +57,10 @@ export interface PageHooks {
   onSlidesAdded(): void;
   /** Also at the start: whether the toolbar's sides have changed places. */
   onMirror(mirrored: boolean): void;
-  /** File work or the exit begins, and the panels have closed for it. */
+  /** File work or the exit begins, and the panels have closed for it. Whoever draws goes on. */
   onChromeClosed(): void;
+  /** What is being drawn is kept as it is now, since the lesson makes way for another or the program ends. */
+  onWorkFinished(): void;
   /** The board steps aside to the desktop, or is back. */
   onDesktop(away: boolean): void;
   /** The AI key of a writing board was pressed. */
@@ -124,7 +126,9 @@ export interface ClassroomPage extends SaveQueue {
   pageChanged(): void;
   /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */
   contentChanged(): void;
-  /** Keeps what is being written and typed, and closes the panels: before file work and the exit. */
+  /** Keeps what is being typed, and closes the panels: before file work and the exit. */
   closeChrome(): void;
+  /** Ends and keeps whatever is being written, drawn and typed, before the lesson goes. */
+  finishWork(): void;
   warnMaxPages(): void;
 }

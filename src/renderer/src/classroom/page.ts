@@ -38,7 +38,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     beforePaint: () => tell("beforePaint"),
     onRescale: (scale) => tell("onRescale", scale),
   });
-  const { doc, history, finishWork } = surface;
+  const { doc, history } = surface;
   const boardsPlaced = () => roster.placed().length > 0;
 
   function pageChanged() {
@@ -77,7 +77,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     pages: createPageTurning({
       doc,
       history,
-      finishWork,
+      finishWork: surface.finishWork,
       documentChanged: pageChanged,
       beforeRemoval: () => tell("beforePageRemoval"),
       boardsPlaced,
@@ -111,9 +111,13 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
       tell("onPagesChanged");
     },
     closeChrome() {
-      finishWork();
-      panels.closeAll();
+      surface.texts.commit();
+      panels.closeAll("shapeDrag");
       tell("onChromeClosed");
+    },
+    finishWork() {
+      surface.finishWork();
+      tell("onWorkFinished");
     },
     warnMaxPages: () => void notify("message.max_pages_reached", { args: [maxPages] }),
   };

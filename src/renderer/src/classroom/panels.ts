@@ -51,8 +51,8 @@ export interface Panels {
   makeRoomFor(opening: PanelName): void;
   /** Tells whether it was open. */
   close(name: PanelName): boolean;
-  /** Everything but a running timer, before file work, the desktop and quitting. */
-  closeAll(): void;
+  /** Everything but a running timer, before the desktop; before file work and quitting another one may stay too. */
+  closeAll(stays?: PanelName): void;
   /** The same, but pinned panels and dialogs stay. */
   closeUnpinned(): void;
   /** The menus of pen and eraser but for a pinned one and the one that opens; tells whether any was open. */
@@ -76,8 +76,8 @@ export function createPanels(): Panels {
       close((name) => name === opening || (staysBeside[opening]?.includes(name) ?? false));
     },
     close: (closing) => close((name) => name !== closing),
-    closeAll() {
-      close((name) => name === "timer");
+    closeAll(stays) {
+      close((name) => name === "timer" || name === stays);
     },
     closeUnpinned() {
       close((name, panel) => name === "timer" || dialogs.includes(name) || isPinned(panel));

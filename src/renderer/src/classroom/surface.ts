@@ -48,6 +48,8 @@ export interface Surface {
   paint(): void;
   /** Every layer, after the zoom changed. */
   repaint(): void;
+  /** Whether somebody is drawing what no page holds yet. */
+  drawing(): boolean;
   /** Keeps what is being written and typed, before another page or program takes its place. */
   finishWork(): void;
   /** The board is about to move under the pointers: what they do ends where it is, and pens write on elsewhere. */
@@ -174,6 +176,7 @@ export function createSurface(host: SurfaceHost): Surface {
       selection.resize();
       laser.resize();
     },
+    drawing: input.drawing,
     finishWork() {
       texts.commit();
       input.finish();

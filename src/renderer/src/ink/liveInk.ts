@@ -30,6 +30,8 @@ interface LiveInkHost {
  */
 export interface LiveInk {
   has(key: string): boolean;
+  /** Whether anybody is writing. */
+  any(): boolean;
   /** Whether a screen pointer is writing. */
   hasLocal(): boolean;
   down(
@@ -101,6 +103,7 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
 
   return {
     has: (key) => lives.has(key),
+    any: () => lives.size > 0,
 
     hasLocal: () => [...lives.keys()].some((key) => !key.includes(":")),
 

@@ -24,6 +24,7 @@ let stored: { currentIndex: number; json: string } | null;
 let aside: typeof stored;
 const parts = new Map<string, string>();
 let doc: BoardDocument;
+let drawing: Stroke | undefined;
 let files: FileActions;
 let keeper: Keeper;
 /** A file as the host hands it over. */
@@ -97,6 +98,11 @@ function startPage(): void {
     color: () => "#1b3a2d",
     grid: () => "none",
     closeChrome() {},
+    drawing: () => drawing !== undefined,
+    finishWork() {
+      if (drawing) doc.pages[0]!.strokes.push(drawing);
+      drawing = undefined;
+    },
     beforeLongJob: () => keeper.keepNow(),
     handOver: (...text) => keeper.handOver(...text),
     importPdf: async () => {},
@@ -231,6 +237,26 @@ it("keeps a session that nobody has decided about, also beside new ink", async (
   await offer();
   expect(inkOf(doc)).toEqual([[10], [20], [99]]);
   expect(doc.pageIndex).toBe(2);
+});
+
+it("leaves a line to whoever draws it while the lesson is saved, and saves it before another lesson comes", async () => {
+  const written: number[][][] = [];
+  api.pickSave.mockResolvedValue({ path: "lesson.quillet", format: "quillet" });
+  api.writeParts.mockImplementation(async (_, keys) => {
+    written.push(inkOf(readQuillet(keys.map((key) => parts.get(key)).join(""), 1280, 720)!.document));
+  });
+  drawing = strokeAt(99);
+  answer();
+  await files.save();
+  expect(drawing).toBeDefined();
+
+  api.openBoard.mockResolvedValue({ kind: "board", path: "other.quillet" });
+  api.openedNext.mockImplementation(inStretches(fileOf([10])));
+  const asked = answer("save");
+  await files.open();
+  expect(asked).toEqual([text("dialog.open_file_title")]);
+  expect(written).toEqual([[[]], [[99]]]);
+  expect(inkOf(doc)).toEqual([[10]]);
 });
 
 it("does not write over a session that could not be read, and reads it again", async () => {

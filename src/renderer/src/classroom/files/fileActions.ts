@@ -24,6 +24,9 @@ interface FileActionsHost {
   color(): string;
   grid(): GridKind;
   closeChrome(): void;
+  drawing(): boolean;
+  /** Ends and keeps what is being drawn. */
+  finishWork(): void;
   beforeLongJob(): Promise<unknown>;
   handOver: Handover;
   /** Shows another document, without a way back to this one. */
@@ -57,14 +60,18 @@ export function createFileActions(host: FileActionsHost): FileActions {
   let currentFile = "";
   const writes = createFileWrites();
 
-  /** Saves the board to a file that the user chooses; true when it was written. */
-  async function write(): Promise<boolean> {
+  /**
+   * Saves the board to a file that the user chooses; true when it was written. Whoever draws draws on, and has it in the
+   * lesson; where the lesson is to go, `complete` ends that first.
+   */
+  async function write(complete?: () => void): Promise<boolean> {
     host.closeChrome();
     const { width, height } = boardBox(host.canvas);
     let failure = saveFailed;
 
     async function writeTo({ path, format }: SaveTarget): Promise<true> {
       await host.beforeLongJob();
+      complete?.();
       if (format === "pdf") {
         failure = exportFailed;
         const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
@@ -99,7 +106,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
   }
 
   async function mayDropWork(title: MessageKey): Promise<boolean> {
-    return !documentHasContent(doc) || askToSave(title, write);
+    const nothing = !documentHasContent(doc) && !host.drawing();
+    return nothing || askToSave(title, () => write(host.finishWork));
   }
 
   function show(next: BoardDocument, file = "") {

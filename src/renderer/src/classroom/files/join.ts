@@ -17,6 +17,8 @@ export function joinFiles(page: ClassroomPage): void {
     color: () => settings.boardColor,
     grid: () => settings.boardGrid,
     closeChrome,
+    drawing: page.surface.drawing,
+    finishWork: page.finishWork,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
     importPdf: (data, opening) => importSlidesInto(page, data, opening),
@@ -42,6 +44,7 @@ export function joinFiles(page: ClassroomPage): void {
     work: () => page.history.settled(page.surface.texts.withTyped()),
     async beforeExit() {
       await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
+      page.finishWork();
       closeChrome();
     },
     leaving(on) {

@@ -63,6 +63,8 @@ interface PointerInputHost {
 interface PointerInput {
   /** Paints the live layers anew with the next frame. */
   redraw(): void;
+  /** Whether somebody is drawing, at the screen or on a writing board. */
+  drawing(): boolean;
   /** Ends whatever the pointers are doing where they are now, and keeps what they wrote. */
   finish(): void;
   /** The same before the board moves under the pointers. Those that write go on where they are on it then. */
@@ -335,6 +337,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   return {
     redraw,
+    drawing: () => held.size > 0 || ink.any(),
     finish() {
       interrupt();
       held.clear();

@@ -36,7 +36,7 @@ export function joinShapes(page: ClassroomPage): void {
     onRescale: shape.rescale,
     onToolChosen: shape.disarm,
     onChromeClosed() {
-      shape.disarm();
+      if (!shape.isDragging()) shape.disarm();
       page.tell("onToolChanged");
     },
   });

@@ -22,7 +22,7 @@ export function joinSubBoard(page: ClassroomPage, moreMenu: MoreMenu): void {
     onDesktop(away) {
       if (!away) setTimeout(() => page.isAway() || subBoard.unpark(), unparkDelayMs);
     },
-    onChromeClosed: subBoard.finish,
+    onWorkFinished: subBoard.finish,
     onDocumentReplaced: subBoard.replaced,
   });
 }
