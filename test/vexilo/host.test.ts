@@ -97,6 +97,11 @@ test("the tool takes the frames from the board and gives them back, also across 
   // The frame leaves its bootloader only with all of its firmware, and until then the window shows how far it is.
   await page.evaluate(() => void window.vexilo!.close());
   await page.locator("#adv-firmware.on").waitFor();
+  const crashing = await page.context().newCDPSession(page);
+  crashing.send("Page.crash").catch(() => {});
+  await expect.poll(() => page.isClosed()).toBe(true);
+  const anew = await program.page(/vexilo\/index\.html/);
+  await anew.locator("#adv-firmware.on #step-send.go").waitFor();
   await frames.behave(0, { afterMs: 80 }, "fba002");
   await program.quit();
   expect(program.output()).toContain('frames at the exit: 0 open, [{"inBootloader":false');

@@ -93,14 +93,17 @@ test("the test window stays until a write has ended, and longer if that has fail
   expect(happened).toEqual(["progress", "list", "board"]);
 });
 
-test("after a crash during a write the board returns at once, but its boards and the next opening wait", async () => {
+test("a window that crashes during a write opens once more to show how that ends", async () => {
   const { handover, happened, world } = prepare();
   await handover.openDeviceTestWindow();
   const endWrite = startWrite(world);
   world.loseWindow();
+  expect(happened.splice(0)).toEqual(["pause", "desktop", "window", "window"]);
+
+  world.loseWindow();
   const opening = handover.openDeviceTestWindow();
   await new Promise(setImmediate);
-  expect(happened.splice(0)).toEqual(["pause", "desktop", "window", "board"]);
+  expect(happened.splice(0)).toEqual(["board"]);
   await endWrite(true);
   await opening;
   expect(happened).toEqual(["list", "pause", "desktop", "window"]);

@@ -80,6 +80,17 @@ export function createHandover(host: HandoverHost) {
     return false;
   }
 
+  function openWindow(workArea: Rectangle, mayCrash: boolean): void {
+    host.openTestWindow(workArea, {
+      mayClose,
+      onClosed() {
+        // Its page has crashed, and nothing else tells whether the frame gets its firmware.
+        if (mayCrash && service.isFlashing() && !host.quitting()) openWindow(workArea, false);
+        else void inTurn(releaseToBoard);
+      },
+    });
+  }
+
   async function letWriteEnd(): Promise<void> {
     while (service.isFlashing()) {
       host.showWrite();
@@ -96,7 +107,7 @@ export function createHandover(host: HandoverHost) {
           if (host.quitting()) throw new Error("quitting");
           const workArea = host.workArea();
           moveBoard(true);
-          host.openTestWindow(workArea, { mayClose, onClosed: () => void inTurn(releaseToBoard) });
+          openWindow(workArea, true);
           return { ok: true };
         } catch (error) {
           host.destroyWindows();

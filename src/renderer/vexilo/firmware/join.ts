@@ -99,6 +99,11 @@ export function joinFirmware(): AdvancedPage {
   };
   firm?.onCloseHeld(onThisPage(paint));
 
+  /** The page before may have crashed in the middle of an update. */
+  void firm?.status().then(({ phase }) => {
+    if (phase !== PHASE.IDLE) onThisPage(() => follower?.follow(firm.status))();
+  });
+
   const root = element(
     "div",
     { class: "firmware" },
