@@ -7,6 +7,8 @@ const emuPerTwip = 635;
 const margins = 2 * 1440;
 /** A section ends with a line of its own. */
 const lastLine = 500;
+/** A larger paper would be half empty, and its heading alone on the page before. */
+const leastScaleOnA4 = 0.8;
 
 interface Paper {
   /** Width and height. */
@@ -27,14 +29,15 @@ const papers: Paper[] = [
   { sides: [31_680, 31_680], isA4: false },
 ];
 
-/** The smallest paper that cuts nothing of a diagram off. What is larger than any shrinks. */
+/** The smallest paper that cuts nothing of a diagram off. It shrinks a little to stay on A4, or where none is enough. */
 export function fitted(layout: DiagramLayout): { paper: Paper; layout: DiagramLayout } {
   const { w, h } = canvasSize(layout);
-  const scales = papers.map(({ sides: [width, height] }) =>
-    Math.min(1, ((width - margins) * emuPerTwip) / w, ((height - margins - lastLine) * emuPerTwip) / h),
-  );
-  const scale = Math.max(...scales);
-  return { paper: papers[scales.indexOf(scale)]!, layout: scaled(layout, scale) };
+  const scaleOn = ({ sides: [width, height] }: Paper) =>
+    Math.min(1, ((width - margins) * emuPerTwip) / w, ((height - margins - lastLine) * emuPerTwip) / h);
+  const best = (among: Paper[]) => among.reduce((one, next) => (scaleOn(next) > scaleOn(one) ? next : one));
+  const onA4 = best(papers.filter(({ isA4 }) => isA4));
+  const paper = scaleOn(onA4) >= leastScaleOnA4 ? onA4 : best(papers);
+  return { paper, layout: scaled(layout, scaleOn(paper)) };
 }
 
 function section({ sides: [wide, high] }: Paper, children: (Paragraph | Table)[]): ISectionOptions {
