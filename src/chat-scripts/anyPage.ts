@@ -4,29 +4,22 @@ import {
   maxReplyImageBytes,
   smallestReplyImageSide,
 } from "../shared/chatScripts.ts";
-import { all, inputText, sourceOf, visible } from "./elements.ts";
+import { chatInput, holdsDraft, noteComposer, pastedDraft } from "./draft.ts";
+import { all, labelOf, sourceOf, visible } from "./elements.ts";
+import { stopLabels } from "./signs.ts";
 
 const markup = {
-  input:
-    ':is(textarea,input[type="text"],input:not([type])):not([readonly],:disabled),[contenteditable]:not([contenteditable="false"]),[role="textbox"]',
   control: 'button,[role="button"],[data-chat-action="stop"]',
   stop: '[data-chat-action="stop"]',
-  stopLabels: ["stop generating", "stop streaming", "stop responding", "停止生成", "停止回答"],
 };
 
 const fetchMs = 3000;
 /** A small file may hold a picture that takes gigabytes and many seconds to draw. */
 const mostPixels = 8192 * 8192;
 
-function chatInput(): HTMLElement | undefined {
-  return all(document, markup.input).findLast((input) => {
-    const { width, height } = input.getBoundingClientRect();
-    return width > 40 && height > 14;
-  });
-}
-
 function focusChatInput(): boolean {
   const input = chatInput();
+  noteComposer();
   if (input) {
     input.focus();
     return true;
@@ -37,15 +30,9 @@ function focusChatInput(): boolean {
   );
 }
 
-function holdsDraft(): boolean {
-  const input = chatInput();
-  return input !== undefined && inputText(input) !== "";
-}
-
 function genericGenerating(): boolean {
   return all(document, markup.control).some((control) => {
-    const label = control.getAttribute("aria-label") || control.title || control.textContent || "";
-    const stops = control.matches(markup.stop) || markup.stopLabels.includes(label.trim().toLowerCase());
+    const stops = control.matches(markup.stop) || stopLabels.includes(labelOf(control));
     return stops && visible(control);
   });
 }
@@ -116,4 +103,10 @@ async function replyImageData(src: string): Promise<string | null> {
     .finally(() => URL.revokeObjectURL(address));
 }
 
-export const scripts: AnyPageScripts = { focusChatInput, holdsDraft, genericGenerating, replyImageData };
+export const scripts: AnyPageScripts = {
+  focusChatInput,
+  pastedDraft,
+  holdsDraft,
+  genericGenerating,
+  replyImageData,
+};

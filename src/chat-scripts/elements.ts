@@ -38,6 +38,10 @@ export const inputText = (input: HTMLElement): string =>
       : renderedText(input),
   );
 
+/** In lower case. */
+export const labelOf = (control: HTMLElement): string =>
+  (control.getAttribute("aria-label") || control.title || control.textContent || "").trim().toLowerCase();
+
 export const sourceOf = (image: HTMLImageElement): string => image.currentSrc || image.src;
 
 export const onOrigin = (origins: readonly string[]): boolean => origins.includes(location.origin);

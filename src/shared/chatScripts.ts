@@ -141,9 +141,17 @@ export interface PeekScripts {
   peekImages(preferMarks: boolean): PeekImagesResult;
 }
 
+export interface PastedDraft {
+  /** Words and pictures stand in the page's input. */
+  whole: boolean;
+  /** The page shows that it is still taking a picture in. */
+  uploading: boolean;
+}
+
 export interface AnyPageScripts {
   focusChatInput(): boolean;
-  /** Whether words stand in its input. */
+  pastedDraft(): PastedDraft;
+  /** Whether words, or pictures that were pasted, stand in its input. */
   holdsDraft(): boolean;
   genericGenerating(): boolean;
   /** The picture as a JPEG data address, taken with the page's own rights. */

@@ -41,13 +41,16 @@ export const bridgeOf = (page: Page) =>
         page.evaluate((call) => Reflect.get(window.api ?? {}, call.name)(...call.args), { name, args }),
   });
 
-/** Options under which the program knows the stand-ins as its services, and "plain" as a model of the user's. */
+/** Options under which the program knows the stand-ins as its services, and the others as models of the user's. */
 export const chatOptions = (sites: ChatSites, options: ProgramOptions = {}): ProgramOptions => ({
   online: true,
   ...options,
   env: { AI_DOUBAO_URL: sites.doubao.url, AI_CHATGPT_URL: sites.chatgpt.url, ...options.env },
   async prepare(folders) {
-    const models = [{ Id: "plain", Name: "Plain", Url: sites.plain.url }];
+    const models = [
+      { Id: "plain", Name: "Plain", Url: sites.plain.url },
+      { Id: "loose", Name: "Loose", Url: sites.loose.url },
+    ];
     writeFileSync(join(folders.userData, "ai-models.json"), JSON.stringify({ Items: models }));
     writeFileSync(join(folders.userData, "config.json"), JSON.stringify({ Language: "en" }));
     await options.prepare?.(folders);

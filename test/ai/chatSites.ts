@@ -1,6 +1,6 @@
-// Three chat sites on loopback that stand in for the real services, which no test may load.
+// Four chat sites on loopback that stand in for the real services, which no test may load.
 //
-//   const { chatgpt, doubao, plain, close } = await startChatSites();
+//   const { chatgpt, doubao, plain, loose, close } = await startChatSites();
 //   chatgpt.reply({ text: "$x^2$", pictures: [chatgpt.picture(300, 200), chatgpt.brokenPicture] });
 //   const slow = chatgpt.reply({ text: "One\nTwo", held: true });   // goes on writing until slow.finish()
 //   await chatgpt.message(0);                                       // the first that it got: text and pictures
@@ -37,7 +37,7 @@ const until: typeof untilSoon = (what, look) => untilSoon(what, look, 90_000);
 
 const style = `
   body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 16px sans-serif; background: #fff }
-  nav, form, main { padding: 8px }  main { flex: 1; overflow: auto }  .question { background: #eef; padding: 8px }
+  nav, form, section, main, ol { padding: 8px; margin: 0 }  main, ol { flex: 1; overflow: auto }  li { display: block }  .question { background: #eef; padding: 8px }
   .input { display: block; box-sizing: border-box; width: 100%; height: 64px; overflow: auto; border: 1px solid #999 }
   .input, .question { white-space: pre-wrap }  img { display: inline-block; width: 120px; height: 90px }
   .katex-mathml { position: absolute; clip-path: inset(50%) }`;
@@ -260,15 +260,17 @@ export async function startChatSites() {
   const chatgpt = createSite("chatgpt", port);
   const doubao = createSite("doubao", port);
   const plain = createSite("plain", port);
+  const loose = createSite("loose", port);
   server.on("request", (request, response) => {
     const asked =
-      [chatgpt, doubao].find(({ site }) => site.origin === `http://${request.headers.host}`) ?? plain;
+      [chatgpt, doubao, loose].find(({ site }) => site.origin === `http://${request.headers.host}`) ?? plain;
     asked.serve(request, response).catch(() => response.destroy());
   });
   return {
     chatgpt: chatgpt.site,
     doubao: doubao.site,
     plain: plain.site,
+    loose: loose.site,
     close(): void {
       server.close();
       server.closeAllConnections();

@@ -1,6 +1,6 @@
-// What runs in the stand-in chat pages: one chat, in the markup of each of three sites.
+// What runs in the stand-in chat pages: one chat, in the markup of each of four sites.
 
-export type SiteName = "chatgpt" | "doubao" | "plain";
+export type SiteName = "chatgpt" | "doubao" | "plain" | "loose";
 
 /** A line of the streamed reply. The last one has the text for the copy button. */
 export interface ReplyPiece {
@@ -11,6 +11,8 @@ export interface ReplyPiece {
 type ComposerState = "empty" | "uploading" | "filled" | "generating";
 
 interface Site {
+  /** The elements with the messages and with the composer. */
+  parts?: [string, string];
   composer: string;
   buttons(state: ComposerState): string;
   /** A question and its answer; with the classes `question`, `answer` and `actions`. */
@@ -18,6 +20,8 @@ interface Site {
   actions: string;
   /** Where the first message takes the page. */
   route?: string;
+  /** Return takes the words at once. A picture that is still on its way stays for the next message. */
+  sendsWordsAlone?: true;
 }
 
 const sites: Record<SiteName, Site> = {
@@ -62,6 +66,23 @@ const sites: Record<SiteName, Site> = {
       <div data-message-id="a${id}"><div class="answer markdown"></div><div class="actions"></div></div>`,
     actions: "<button>Copy</button>",
   },
+  /** Has no form, short captions, and a list of messages. */
+  loose: {
+    parts: ["ol", "section"],
+    composer: '<div class="input" contenteditable="true"></div>',
+    buttons: (state) =>
+      ({
+        empty: "",
+        uploading: '<i role="progressbar">…</i><button type="button">Send</button>',
+        filled: '<button type="button">Send</button>',
+        generating: '<button type="button">Stop</button>',
+      })[state],
+    exchange: (id) => `
+      <li class="question user-message" data-message-id="q${id}"></li>
+      <li data-message-id="a${id}"><div class="answer markdown"></div><div class="actions"></div></li>`,
+    actions: "<button>Copy</button>",
+    sendsWordsAlone: true,
+  },
 };
 
 declare global {
@@ -96,11 +117,12 @@ function obeyTheTest(): void {
 
 export function startChat(name: SiteName): void {
   const site = sites[name];
+  const [messages, composer] = site.parts ?? ["main", "form"];
   window.uploadMs = 400;
-  document.body.innerHTML = `<nav><button aria-label="New chat">New chat</button> ${name}</nav><main></main>
-    <form><div class="previews"></div>${site.composer}<div class="buttons"></div></form>`;
+  document.body.innerHTML = `<nav><button aria-label="New chat">New chat</button> ${name}</nav><${messages}></${messages}>
+    <${composer}><div class="previews"></div>${site.composer}<div class="buttons"></div></${composer}>`;
   const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].pop()!;
-  const [main, form, input, previews, buttons] = ["main", "form", ".input", ".previews", ".buttons"].map(
+  const [main, form, input, previews, buttons] = [messages, composer, ".input", ".previews", ".buttons"].map(
     find,
   ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement, HTMLElement];
   const field = input instanceof HTMLTextAreaElement ? "value" : "innerText";
@@ -123,14 +145,15 @@ export function startChat(name: SiteName): void {
   async function send(): Promise<void> {
     if (state() === "generating" || state() === "empty") return;
     const text = typed();
-    // As on the real sites, a picture that is still on its way is lost.
+    // As on the real sites, a picture that is still on its way is lost, or stays behind.
     const attached = files;
+    const shown = previews.querySelectorAll(site.sendsWordsAlone ? "img:not(.coming)" : "img");
     files = [];
     Reflect.set(input, field, "");
     if (site.route && !main.firstChild) history.pushState(null, "", site.route + crypto.randomUUID());
     main.append(fragment(site.exchange(++exchanges)));
     const [answer, actions] = [find(".answer"), find(".actions")];
-    find(".question").append(text, ...previews.children);
+    find(".question").append(text, ...shown);
     generating = true;
     update();
 
@@ -166,9 +189,11 @@ export function startChat(name: SiteName): void {
   input.onpaste = (event) => {
     for (const file of event.clipboardData?.files ?? []) {
       event.preventDefault();
-      previews.append(Object.assign(new Image(), { src: URL.createObjectURL(file) }));
+      const preview = Object.assign(new Image(), { src: URL.createObjectURL(file), className: "coming" });
+      previews.append(preview);
       const finish = () => {
         if (uploads.delete(finish)) files.push(file);
+        preview.className = "";
         update();
       };
       uploads.add(finish);
@@ -185,6 +210,7 @@ export function startChat(name: SiteName): void {
     event.preventDefault();
     void send();
   };
+  if (site.parts) buttons.onclick = () => void send();
   find("nav button").onclick = () => {
     main.replaceChildren();
     history.pushState(null, "", "/");

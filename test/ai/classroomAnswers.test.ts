@@ -137,25 +137,25 @@ test("a model of the user's is added, edited, kept over a restart and deleted", 
 
   await enter("Mine", "ftp://x");
   await board.getByText(en["ai_custom.invalid"]).waitFor();
-  await enter("<b>Mine", `${sites.plain.url}first`);
-  await expect.poll(currentText).toBe(`<b>Mine\n${sites.plain.url}first`);
+  await enter("<b>Mine", `${sites.plain.url}app/legal`);
+  await expect.poll(currentText).toBe(`<b>Mine\n${sites.plain.url}app/legal`);
   await current().getByRole("button", { name: "Edit" }).click();
   await button("Save").waitFor();
-  await enter("Ours", `${sites.plain.url}second`);
-  await expect.poll(currentText).toBe(`Ours\n${sites.plain.url}second`);
+  await enter("Ours", `${sites.plain.url}app`);
+  await expect.poll(currentText).toBe(`Ours\n${sites.plain.url}app`);
   await board.keyboard.press("Escape");
-  await expect.poll(() => sites.plain.visits.at(-1)?.path).toBe("/second");
+  await expect.poll(() => sites.plain.visits.at(-1)?.path).toBe("/app");
   expect(await api.aiShown()).toBe(true);
 
   await program.quit();
   board = await (await program.startAgain()).board();
   await openDialog();
-  expect(await currentText()).toBe(`Ours\n${sites.plain.url}second`);
+  expect(await currentText()).toBe(`Ours\n${sites.plain.url}app`);
   await current().getByRole("button", { name: "Edit" }).click();
   await current().getByRole("button", { name: "Delete" }).click();
   await expect
     .poll(() => board.locator(".ai-model-row b").allInnerTexts())
-    .toEqual(["Doubao", "ChatGPT", "Plain"]);
+    .toEqual(["Doubao", "ChatGPT", "Plain", "Loose"]);
   expect(await currentText()).toContain("Doubao");
   expect([await board.getByLabel("Model name").inputValue(), await button("Add").isVisible()]).toEqual([
     "",

@@ -19,7 +19,7 @@ test("a question that was given up never goes out, and leaves no picture for the
     // A hidden window stays at its page.
     await api.aiHide();
     await choose(name);
-    expect(await givenUp).toBe(false);
+    await givenUp;
 
     const next = api.aiAsk(question(60));
     // One site takes longer than any script is waited for.
@@ -38,7 +38,8 @@ test("a question that meets a reply under way is left to the teacher, who loses 
     const site = sites[name];
     await choose(name);
     const writing = site.reply({ text: "One\nTwo", held: true });
-    expect([await ask(50), await ask(60)], name).toEqual([true, false]);
+    // A no would say that the page can't be opened.
+    expect([await ask(50), await ask(60)], name).toEqual([true, true]);
     expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
     writing.finish();
     await site.idle();
@@ -64,8 +65,10 @@ test("a page that loses a question, takes no Return or gets a foreign paste send
         if (clipboardData?.files.length) setTimeout(() => location.reload());
       });
     });
-    expect(await api.aiAsk(question(50)), name).toBe(false);
+    await api.aiAsk(question(50));
+    expect(await (await bar()).locator("#hint").innerText(), name).toMatch(/^send(NotReady|Unconfirmed)$/);
     await expect.poll(() => site.visits.length).toBe(2);
+    expect(site.received).toEqual([]);
   }
 
   const { plain } = sites;

@@ -4,6 +4,7 @@ import { pageScript, type ScriptResult } from "../../src/main/ai/pageScripts.ts"
 import type { ChatScripts } from "../../src/shared/chatScripts.ts";
 import { launchBrowser } from "../support/browser.ts";
 import { type ChatSite, type ChatSites, startChatSites } from "./chatSites.ts";
+import type { SiteName } from "./chatSitesPage.ts";
 
 let browser: Browser;
 let page: Page;
@@ -18,7 +19,7 @@ afterAll(() => browser.close());
 const run = <Name extends keyof ChatScripts>(name: Name, ...args: Parameters<ChatScripts[Name]>) =>
   page.evaluate<ScriptResult<Name>>(pageScript(name, ...args).text);
 
-async function visit(name: "chatgpt" | "doubao" | "plain"): Promise<ChatSite> {
+async function visit(name: SiteName): Promise<ChatSite> {
   sites = await startChatSites();
   onTestFinished(sites.close);
   await page.goto(sites[name].url);

@@ -12,7 +12,6 @@ import { withTimeout } from "../../shared/withTimeout.ts";
 import { asksBeforeCapture } from "../displayServer.ts";
 import { pageCrop, screenCrop } from "./geometry.ts";
 import type { AiWindow } from "./window.ts";
-import type { Wanted } from "./work.ts";
 
 /** Until the screen no longer shows the snip's box, and the AI window. */
 const settleMs = { board: 80, window: 140 };
@@ -43,12 +42,12 @@ export async function captureRegion(
   window: AiWindow,
   board: BrowserWindow,
   rect: AiCaptureRect,
-  wanted: Wanted,
+  running: () => boolean,
 ): Promise<string | null> {
   const ms = window.isShown() ? settleMs.window : settleMs.board;
   window.hide();
   await pause(ms);
-  if (!wanted()) return null;
+  if (!running()) return null;
   const content = board.getContentBounds();
   const display = screen.getDisplayMatching(content);
   const image = await screenImage(display);

@@ -1,13 +1,17 @@
 import { once } from "node:events";
+import { wait } from "../../shared/wait.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import { chatServices } from "../config/chatServices.ts";
-import { alreadyThere, isWebAddress, pageKind } from "./addresses.ts";
+import { before } from "../waits.ts";
+import { alreadyThere, isWebAddress, pageKind, reachedPortal } from "./addresses.ts";
 import { createForeignView } from "./foreignView.ts";
-import { pageScript } from "./pageScripts.ts";
-import { type Wanted, whileWanted } from "./work.ts";
+import { type PageScript, pageScript } from "./pageScripts.ts";
 
 const loadMs = 20_000;
 const scriptMs = 2500;
+/** For a page that may be busy with pictures. */
+const busyMs = 22_000;
+const pulseMs = 500;
 /** So many scripts in a row without an answer, and nobody waits for this page any longer. */
 const mostMisses = 3;
 /** Chromium's code for a load that another took the place of. */
@@ -22,9 +26,15 @@ export function createChatPage() {
   let gone = false;
   /** Of the document that is there; empty before the first and after a failure. The view itself may tell the next one's. */
   let address = "";
-  let documents = 0;
+  /** Ends with the document that is there: nothing else tells that it went away with its answers. */
+  let document = new AbortController();
+  /** Ends when the document moves to another address, too. */
+  let place = new AbortController();
   /** Nobody waits any longer for what the document still loads: behind a firewall some of it never comes. */
   let complete = false;
+  /** The model's address that the program sent this view to, and the one to which the document that is there belongs. */
+  let sentTo = "";
+  let model = "";
   /** Pictures were pasted and not sent. */
   let leftovers = false;
   let misses = 0;
@@ -32,15 +42,35 @@ export function createChatPage() {
 
   const alive = () => !gone && !contents.isDestroyed();
   const url = () => (alive() ? address : "");
+  /** Another model may have its page below the address of this one. */
+  const isAt = (target: string) => model === target && alreadyThere(url(), target);
   const settledOn = (target: string) =>
-    alreadyThere(url(), target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
+    isAt(target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
+
+  // Who hears of an end may ask for the next one at once.
+  function moveOn(): void {
+    const left = place;
+    place = new AbortController();
+    left.abort(new Error("The page has moved on"));
+  }
+
+  function endDocument(): void {
+    const left = document;
+    document = new AbortController();
+    left.abort(new Error("The page has gone"));
+    moveOn();
+  }
+
+  function end(): void {
+    gone = true;
+    document.abort(new Error("The page has ended"));
+    place.abort(document.signal.reason);
+  }
 
   /** What comes back is the page's word, and has to be checked. */
-  async function run({ text }: { text: string }, ms = scriptMs): Promise<unknown> {
+  async function run({ text }: PageScript<unknown>, ms = scriptMs): Promise<unknown> {
     if (!url()) throw new Error("There is no chat page");
-    const asked = documents;
-    /** Nothing else tells that a document went away with its answer. */
-    const isThere = () => alive() && documents === asked;
+    const { signal } = document;
     let answered = false;
     // The frame's own method: that of the contents waits until everything has loaded.
     const answer = contents.mainFrame.executeJavaScript(text).finally(() => {
@@ -48,16 +78,37 @@ export function createChatPage() {
       misses = 0;
     });
     try {
-      return await whileWanted(withTimeout(answer, ms), isThere);
+      return await before(signal, withTimeout(answer, ms));
     } finally {
       // While another is loading, the one that was asked needn't answer.
-      if (!answered && !loading && isThere()) misses += 1;
+      if (!answered && !loading && !signal.aborted) misses += 1;
     }
   }
 
   /** Only an exact true counts. */
-  const confirms = async (script: { text: string }) => (await run(script).catch(() => false)) === true;
+  const confirms = async (script: PageScript<unknown>) => (await run(script).catch(() => false)) === true;
   const answers = () => confirms({ text: "true" });
+  const responsive = () => alive() && misses < mostMisses;
+
+  /** Waits for a page that is busy, but not for one that hangs. */
+  async function runPatiently(script: PageScript<unknown>): Promise<unknown> {
+    const hangs = new AbortController();
+    let open = true;
+    /** Whether it still answers shows only when it is asked. */
+    async function keepAsking(): Promise<void> {
+      while (open) {
+        await wait(pulseMs);
+        if (open) await answers();
+        if (!responsive()) hangs.abort(new Error("The page hangs"));
+      }
+    }
+    void keepAsking();
+    try {
+      return await before(hangs.signal, run(script, busyMs));
+    } finally {
+      open = false;
+    }
+  }
 
   async function injectScripts(): Promise<void> {
     const script =
@@ -96,10 +147,11 @@ export function createChatPage() {
     if (settledOn(target)) return true;
     // The one that is under way, as the warm-up's, may fail long before our own time is over.
     if (loading?.url === target) return (await loading.arrived) || load(target, latest);
-    const underWay = !loading && alreadyThere(url(), target);
+    if (!loading && isAt(target)) return arrive(target, settle(target), left);
+    sentTo = target;
     // A load also fails when the page sends itself on before it is complete, and may still arrive then.
     const onFailure = () => settle(target);
-    return arrive(target, underWay ? settle(target) : contents.loadURL(target).then(alive, onFailure), left);
+    return arrive(target, contents.loadURL(target).then(alive, onFailure), left);
   }
 
   /**
@@ -112,7 +164,8 @@ export function createChatPage() {
     if (!alive() || !leftovers) return alive();
     const target = url();
     contents.reload();
-    return (await arrive(target, settle(target))) && !leftovers;
+    await arrive(target, settle(target));
+    return alive() && !leftovers;
   }
 
   contents.setWindowOpenHandler((wanted) => {
@@ -126,12 +179,15 @@ export function createChatPage() {
   contents.on("will-prevent-unload", (event) => event.preventDefault());
   contents.on("did-navigate", (_event, to) => {
     address = to;
-    documents += 1;
+    model = sentTo;
     complete = false;
     leftovers = false;
+    endDocument();
   });
   contents.on("did-navigate-in-page", (_event, to, isMainFrame) => {
-    if (isMainFrame) address = to;
+    if (!isMainFrame || to === address) return;
+    address = to;
+    moveOn();
   });
   contents.on("did-stop-loading", () => {
     complete = address !== "";
@@ -140,10 +196,9 @@ export function createChatPage() {
     if (!isMainFrame || code === aborted) return;
     address = "";
     leftovers = false;
+    endDocument();
   });
-  contents.on("render-process-gone", () => {
-    gone = true;
-  });
+  contents.on("render-process-gone", end);
   contents.on("dom-ready", injectScripts);
   contents.on("did-finish-load", injectScripts);
 
@@ -157,19 +212,19 @@ export function createChatPage() {
     alive,
     /** Empty while no page is there. */
     url,
+    /** Whether a question to the model may go into the page that is there. */
+    serves: (portal: string) => model === portal && reachedPortal(url(), portal),
     /** Another page is on its way. */
     isLeaving: () => alive() && contents.isWaitingForResponse(),
-    /** True until the document moves to another address or gives way to another, be it the same one anew. */
-    stays(): Wanted {
-      const [document, place] = [documents, url()];
-      return () => documents === document && url() === place;
-    },
+    /** Ends when the document moves to another address or gives way to another, be it the same one anew. */
+    place: () => place.signal,
     /** False once the page has been silent for some eight seconds. */
-    responsive: () => alive() && misses < mostMisses,
+    responsive,
     /** Whether a load can be left to this view. A page that was once too slow gets a second chance. */
     usable: async () => alive() && (misses === 0 || loading !== null || (await answers())),
     load: (target: string) => load(target),
     run,
+    runPatiently,
     confirms,
     answers,
     injectScripts,
@@ -194,10 +249,11 @@ export function createChatPage() {
     },
 
     close(): void {
+      const hangs = !gone && misses > 0;
+      end();
       if (contents.isDestroyed()) return;
       // A process that hangs might be given the site's next page as well.
-      if (!gone && misses > 0) contents.forcefullyCrashRenderer();
-      gone = true;
+      if (hangs) contents.forcefullyCrashRenderer();
       contents.close();
     },
   };

@@ -1,16 +1,18 @@
 import type { AiAskRequest, AiReadResult } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
+import { before } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
+import { isAsked } from "./composers.ts";
+import { decodePictures } from "./paste.ts";
 import type { Publisher } from "./publisher.ts";
 import { chatGptCandidate, doubaoCandidate, genericCandidate, type Reading } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
-import { decodePictures, type PasteAndSend } from "./send.ts";
+import type { Send } from "./send.ts";
 import type { AiWindow } from "./window.ts";
-import type { Wanted } from "./work.ts";
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
-export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSend, publisher: Publisher) {
+export function createClassroomFlows(window: AiWindow, send: Send, publisher: Publisher) {
   /** Of the last question that was sent; the services' own scripts keep them with each turn. */
   let lastWishes: ImageWishes = { includeImages: false, imagesOnly: false };
 
@@ -20,35 +22,40 @@ export function createClassroomFlows(window: AiWindow, pasteAndSend: PasteAndSen
     return kind === "doubao" ? doubaoCandidate(page) : genericCandidate(page, lastWishes);
   }
 
+  async function readHere(page: ChatPage, here: AbortSignal): Promise<AiReadResult["code"]> {
+    await before(here, page.injectScripts());
+    const { status, reply } = await before(here, read(page));
+    if (status === "generating") return "generating";
+    if (!reply) return status === "no-images" ? "empty-images" : "unconfirmed";
+    const current = async () => (await reply.current()) && !here.aborted;
+    if (!(await before(here, current()))) return "unconfirmed";
+    const images = await resolveReplyImages(page, reply.sources, here);
+    if (!(await before(here, current()))) return "unconfirmed";
+    return publisher.publish({ ...reply, current }, images);
+  }
+
   return {
-    async sendAsk({ copy, prompt, pngBase64, pasteImages, imagesOnly }: AiAskRequest, wanted: Wanted) {
-      if (!wanted()) return false;
-      const [chat] = await Promise.all([window.openSelected(wanted), window.show(copy)]);
-      const pngs = wanted() && (await chat.page.dropLeftovers()) && decodePictures([pngBase64]);
-      if (!pngs) return false;
+    /** False when there is no page to ask. What becomes of the question in the page is for the bar to say. */
+    async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
+      const [chat] = await Promise.all([window.openSelected(job), window.show(ask.copy)]);
+      const pngs = decodePictures([ask.pngBase64]);
+      if (!pngs || !chat.page.url() || !(await before(job, chat.page.dropLeftovers()))) return false;
       window.showUnlessHeld();
-      const wishes = { includeImages: pasteImages, imagesOnly };
-      const sent = await pasteAndSend(chat, { prompt, pngs, meeting: false, ...wishes }, wanted);
-      if (sent) lastWishes = wishes;
-      return sent !== null;
+      const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
+      const { outcome } = await send(chat, { prompt: ask.prompt, pngs, ...wishes }, job);
+      if (outcome === "send-not-ready" || outcome === "send-unconfirmed") window.bar()?.warn(outcome);
+      if (isAsked(outcome)) lastWishes = wishes;
+      return true;
     },
 
-    async readReply(wanted: Wanted): Promise<AiReadResult["code"]> {
+    async readReply(job: AbortSignal): Promise<AiReadResult["code"]> {
       const page = window.chat();
       if (!page?.alive()) return "fail";
-      const stays = page.stays();
-      const here = () => wanted() && page.alive() && stays();
-      await page.injectScripts();
-      if (!here()) return "unconfirmed";
-
-      const { status, reply } = await read(page);
-      if (status === "generating") return "generating";
-      if (!reply) return status === "no-images" ? "empty-images" : "unconfirmed";
-      const current = async () => here() && (await reply.current()) && here();
-      if (!(await current())) return "unconfirmed";
-      const images = await resolveReplyImages(page, reply.sources, here);
-      if (!(await current())) return "unconfirmed";
-      return publisher.publish({ ...reply, current }, images);
+      const here = AbortSignal.any([job, page.place()]);
+      return readHere(page, here).catch((error) => {
+        if (here.aborted) return "unconfirmed";
+        throw error;
+      });
     },
   };
 }

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { app, net, type WebContents } from "electron";
-import type { AiBarCopy, AiCatalog } from "../../shared/ai.ts";
+import type { AiAskRequest, AiBarCopy, AiCatalog } from "../../shared/ai.ts";
 import type { RequestChannel } from "../../shared/channelKinds.ts";
 import { channels } from "../../shared/channels.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
@@ -37,7 +37,7 @@ const notOk = { ok: false } as const;
 /** Answers from chat pages. Whoever may not ask, asks wrongly or asks too late gets a neutral answer. */
 export function registerAi({ board, config, edition, quitting, add }: Host): void {
   const running = () => !quitting();
-  const work = createWork(running);
+  const work = createWork();
   const catalog = createCatalog(join(app.getPath("userData"), "ai-models.json"), config);
   const window = createAiWindow({
     board: board.window,
@@ -51,17 +51,27 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     if (owner) push(owner, channels.onAiReply, reply);
     return owner !== null;
   });
-  const pasteAndSend = createSender(work, (warning) => window.bar()?.warn(warning));
-  const classroom = createClassroomFlows(window, pasteAndSend, publisher);
-  const meeting = createMeetingFlows(window, pasteAndSend);
+  const send = createSender();
+  const classroom = createClassroomFlows(window, send, publisher);
+  const meeting = createMeetingFlows(window, send);
   const gate = createJobQueue();
   /** Dialogs that the board's page has open. */
   let pageHolds = 0;
 
-  /** Jobs on the window run one at a time, so that two never meet on the clipboard or in the page. */
-  const lock = <Result>(refusal: NoInfer<Result>, job: () => Promise<Result> | Result): Promise<Result> =>
-    gate(job).catch((error) => {
-      if (running()) console.error("[ai]", error instanceof Error ? error.message : error);
+  /**
+   * Jobs on the window run one at a time, so that two never meet on the clipboard or in the page. One that its signal
+   * has ended gives way to the next at once.
+   */
+  const lock = <Result>(
+    job: AbortSignal,
+    refusal: NoInfer<Result>,
+    steps: (job: AbortSignal) => Promise<Result>,
+  ): Promise<Result> =>
+    gate(() => {
+      job.throwIfAborted();
+      return steps(job);
+    }).catch((error) => {
+      if (!job.aborted) console.error("[ai]", error instanceof Error ? error.message : error);
       return refusal;
     });
 
@@ -82,9 +92,9 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
 
   /** The window shows at once, whatever holds the lock, and not again later, when a snip may have hidden it. */
   async function showSelected(copy: AiBarCopy | null): Promise<boolean> {
-    const wanted = work.onThisPortal();
+    const job = work.onThisPortal();
     const shown = window.show(copy).then(always, () => false);
-    await lock<unknown>(null, () => wanted() && window.openSelected(wanted));
+    await lock<unknown>(job, null, window.openSelected);
     return shown;
   }
 
@@ -93,6 +103,10 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     await change();
     if (window.isShown()) await showSelected(null);
   }
+
+  /** Who has chosen another model meanwhile misses no page. */
+  const sendAsk = async (ask: AiAskRequest, job: AbortSignal) =>
+    (await lock(job, false, () => classroom.sendAsk(ask, job))) || job.aborted;
 
   function releasePageHold(): void {
     if (pageHolds === 0) return;
@@ -119,8 +133,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     const address = asText(value).trim();
     if (!isWebAddress(address)) return null;
     work.invalidatePortal();
-    const wanted = work.onThisPortal();
-    return lock(false, () => window.showPage(addressInUse(address), wanted));
+    return lock(work.onThisPortal(), false, (job) => window.showPage(addressInUse(address), job));
   });
   answerBoard(channels.aiSuspend, undefined, () => {
     pageHolds += 1;
@@ -134,13 +147,12 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     return rect && owner && captureRegion(window, owner, rect, running).catch(() => null);
   });
   answerBoard(channels.aiAsk, false, (value) => {
-    const [ask, wanted] = [readAsk(value), work.onThisPortal()];
-    return ask && lock(false, () => classroom.sendAsk(ask, wanted));
+    const ask = readAsk(value);
+    return ask && sendAsk(ask, work.onThisPortal());
   });
   answerPage(channels.aiReadReply, async (sender) => {
     if (!window.bar()?.isSender(sender) || quitting()) return { code: "fail" };
-    const wanted = work.onThisPortal();
-    return { code: await lock("fail", () => classroom.readReply(wanted)) };
+    return { code: await lock(work.onThisPortal(), "fail", classroom.readReply) };
   });
   // The reading holds the lock while it waits for these two.
   answerBoard(channels.aiReplyCurrent, false, publisher.isCurrent);
@@ -151,21 +163,19 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   answerBoard(channels.aiReplyPlaced, undefined, placed, always);
 
   answerBoard(channels.aiTranscribe, notOk, (value) => {
-    const [job, wanted, onPortal] = [readTranscribe(value), work.asNotes(), work.onThisPortal()];
-    return job && lock(notOk, () => meeting.transcribeBatch(job, wanted, onPortal));
+    const [batch, portal] = [readTranscribe(value), work.onThisPortal()];
+    return batch && lock(work.asNotes(), notOk, (job) => meeting.transcribeBatch(batch, job, portal));
   });
   answerBoard(channels.aiTranscribeCancel, undefined, work.cancelNotes, always);
   answerBoard(channels.aiExplain, notOk, (value) => {
-    const job = readExplain(value);
-    if (!job) return null;
-    const wanted = work.invalidateExplain();
-    return lock(notOk, () => meeting.explainShot(job, wanted));
+    const shot = readExplain(value);
+    return shot && lock(work.invalidateExplain(), notOk, (job) => meeting.explainShot(shot, job));
   });
   answerBoard(channels.aiExplainCancel, undefined, () => void work.invalidateExplain(), always);
 
   function warm(): void {
     // Without a network there would only be a page of error to keep ready.
-    if (net.isOnline()) window.warm().catch(() => {});
+    if (net.isOnline()) window.warm(work.onThisPortal()).catch(() => {});
   }
 
   function dropWork(): void {

@@ -1,13 +1,13 @@
 import { net } from "electron";
 import type { ReplyImage } from "../../shared/ai.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
+import { before } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createForeignView } from "./foreignView.ts";
 import type { ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
 import { fetchPublicImage } from "./publicImages.ts";
 import { asReplyJpeg, maxReplyImageUrl } from "./replyJpeg.ts";
-import type { Wanted } from "./work.ts";
 
 const atOnce = 3;
 const drawMs = 4000;
@@ -41,15 +41,15 @@ async function replyImageData(page: ChatPage, src: string): Promise<string | nul
 export async function resolveReplyImages(
   page: ChatPage,
   sources: ReplyImageSource[],
-  wanted: Wanted,
+  job: AbortSignal,
 ): Promise<ReplyImage[]> {
   const images: ReplyImage[] = [];
-  for (let first = 0; first < sources.length && wanted(); first += atOnce) {
+  for (let first = 0; first < sources.length; first += atOnce) {
     const group = sources.slice(first, first + atOnce).map(async ({ src, addresses }) => {
       const data = await replyImageData(page, src);
       return data ? [{ data, addresses }] : [];
     });
-    images.push(...(await Promise.all(group)).flat());
+    images.push(...(await before(job, Promise.all(group))).flat());
   }
   return images;
 }

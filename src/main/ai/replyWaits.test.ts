@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatPage } from "./chatPage.ts";
-import { waitExplainReply, waitTranscript } from "./replyWaits.ts";
+import type { ReplyCandidate } from "./readers.ts";
+import { waitExplainReply, waitNativeExplainReply, waitTranscript } from "./replyWaits.ts";
 
 vi.mock("./pageScripts.ts", () => ({ pageScript: (text: string) => ({ text }) }));
 beforeEach(() => void vi.useFakeTimers());
@@ -28,10 +29,12 @@ async function outcome<Result>(
   return ended;
 }
 
+const never = new AbortController().signal;
+
 /** What the page showed before. */
 const before = (text: string, question: number | null = null) => ({ text, imageCount: 0, question });
 
-const transcript = (page: ChatPage) => waitTranscript(page, before(old), () => true);
+const transcript = (page: ChatPage) => waitTranscript(page, before(old), never);
 
 test.each([
   ["new markup", marked("<p>New</p>"), 3],
@@ -60,10 +63,10 @@ test("no transcript comes from a page that stays as it was", async () => {
 });
 
 test.each([
-  ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), () => true), old, 8],
+  ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), never), old, 8],
   [
     "an explanation",
-    (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], () => true),
+    (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], never),
     { text: { shown: old } },
     7,
   ],
@@ -85,6 +88,15 @@ test.each([
   ["never from our own message", () => "Explain", 0, undefined, 30],
 ])("an explanation is taken %s", async (_name, shown, writesFor, text, seconds) => {
   const explain = async (page: ChatPage) =>
-    (await waitExplainReply(page, before(""), ["Explain this"], () => true))?.text;
+    (await waitExplainReply(page, before(""), ["Explain this"], never))?.text;
   expect(await outcome(explain, shown, { writesFor })).toEqual([text && { shown: text }, seconds]);
+});
+
+test("a service's reply is waited for until it says something", async () => {
+  const read = async () => {
+    const markdown = performance.now() < 5000 ? marked("") : "Because";
+    return { status: "copied", reply: { text: { markdown }, sources: [] } as unknown as ReplyCandidate };
+  };
+  const explain = async (page: ChatPage) => (await waitNativeExplainReply(page, read, never))?.text;
+  expect(await outcome(explain, () => "")).toEqual([{ markdown: "Because" }, 5]);
 });

@@ -1,6 +1,7 @@
 import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
 import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
+import { before, pause } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
   answersAnew,
@@ -12,7 +13,6 @@ import {
   type ReplyCandidate,
   samePeek,
 } from "./readers.ts";
-import { hold, type Wanted } from "./work.ts";
 
 // Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole.
 
@@ -23,20 +23,24 @@ const replyTimeoutMs = 60_000;
 const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
 
-/** Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null. */
+/**
+ * Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null, and the
+ * end of the job is a failure.
+ */
 async function poll<Result>(
   page: ChatPage,
   forMs: number,
-  wanted: Wanted,
+  job: AbortSignal,
   look: () => Promise<Result | null | undefined>,
 ): Promise<Result | null | undefined> {
   const end = performance.now() + replyPollMs + forMs;
-  while (await hold(replyPollMs, () => wanted() && page.responsive())) {
+  for (;;) {
+    await pause(replyPollMs, job);
+    if (!page.responsive()) return null;
     if (performance.now() >= end) return undefined;
-    const outcome = await look();
+    const outcome = await before(job, look());
     if (outcome !== undefined) return outcome;
   }
-  return null;
 }
 
 const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39": "'", amp: "&" };
@@ -49,7 +53,11 @@ const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inne
  * Waits for as long as the reply grows. One that stops without closing its marks is taken as it was last seen; whoever
  * reads it has to find out what is missing.
  */
-export async function waitTranscript(page: ChatPage, baseline: Peek, wanted: Wanted): Promise<string | null> {
+export async function waitTranscript(
+  page: ChatPage,
+  baseline: Peek,
+  job: AbortSignal,
+): Promise<string | null> {
   let last = "";
   let lastChange = performance.now();
   // Counted in polls, so that a slow machine doesn't take one look for a long quiet.
@@ -62,7 +70,7 @@ export async function waitTranscript(page: ChatPage, baseline: Peek, wanted: Wan
     return isNew && markup?.includes("<") === true;
   }
 
-  const outcome = await poll(page, transcriptTimeoutMs, wanted, async () => {
+  const outcome = await poll(page, transcriptTimeoutMs, job, async () => {
     const seen = await peek(page, true);
     const isNew = answersAnew(seen, baseline);
     stableMs = isNew && seen.text === last ? stableMs + replyPollMs : 0;
@@ -88,11 +96,11 @@ export async function waitExplainReply(
   page: ChatPage,
   baseline: Peek,
   prompts: string[],
-  wanted: Wanted,
+  job: AbortSignal,
 ): Promise<ReplyCandidate | null> {
   let last = baseline;
   let stableSince = performance.now();
-  const reply = await poll(page, explainTimeoutMs, wanted, async () => {
+  const reply = await poll(page, explainTimeoutMs, job, async () => {
     const seen = await peek(page, false);
     // A page on its way to the conversation's own address doesn't answer for a moment.
     const generating = await genericGenerating(page).catch(() => true);
@@ -109,11 +117,11 @@ export async function waitExplainReply(
 export async function waitNativeExplainReply(
   page: ChatPage,
   read: () => Promise<Reading>,
-  wanted: Wanted,
+  job: AbortSignal,
 ): Promise<ReplyCandidate | null> {
-  const found = await poll(page, replyTimeoutMs, wanted, async () => {
+  const found = await poll(page, replyTimeoutMs, job, async () => {
     const { status, reply } = await read();
-    if (reply && (reply.text || reply.sources.length > 0)) return reply;
+    if (reply && (formatBoardText(reply.text, true) || reply.sources.length > 0)) return reply;
     return status === "reply-changed" || status === "wrong-page" ? null : undefined;
   });
   return found ?? null;

@@ -1,11 +1,11 @@
 import type { BrowserWindow } from "electron";
 import type { AiBarCopy } from "../../shared/ai.ts";
 import type { AiPortal } from "../config/aiPortal.ts";
+import { before } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createFrame, type Frame } from "./frame.ts";
 import { createHolds } from "./holds.ts";
 import { createTitle } from "./title.ts";
-import { type Wanted, whileWanted } from "./work.ts";
 
 interface AiWindowHost {
   board(): BrowserWindow | null;
@@ -41,9 +41,9 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
   }
 
   /** A page may take long to come. Who no longer wants it doesn't keep others waiting. */
-  async function open(address: string, wanted: Wanted): Promise<OpenChat> {
+  async function open(address: string, job: AbortSignal): Promise<OpenChat> {
     const page = await ensure().usableChat();
-    const loaded = await whileWanted(page.load(address), wanted).catch(() => false);
+    const loaded = await before(job, page.load(address)).catch(() => false);
     return { page, portal: address, loaded };
   }
 
@@ -57,7 +57,7 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     hide,
     showUnlessHeld,
     /** The chosen model's page, whether the window is seen or not. */
-    openSelected: async (wanted: Wanted) => open(await portalUrl(), wanted),
+    openSelected: async (job: AbortSignal) => open(await portalUrl(), job),
     bar: () => frame()?.bar ?? null,
     chat: () => frame()?.chat() ?? null,
     /** With a new page, in which nothing was asked; it loads before somebody asks again. */
@@ -76,17 +76,17 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     },
 
     /** For signing in from the meeting board, whose own sheet must not cover the page. */
-    async showPage(address: string, wanted: Wanted): Promise<boolean> {
+    async showPage(address: string, job: AbortSignal): Promise<boolean> {
       const { bar, showRaised } = ensure();
       showRaised();
-      await Promise.all([open(address, wanted), bar.install()]);
+      await Promise.all([open(address, job), bar.install()]);
       if (isShown()) frame()?.bringToFront();
       return frame() !== null;
     },
 
     /** Has the page ready, unseen, before anybody asks. */
-    async warm(): Promise<void> {
-      await Promise.all([ensure().bar.install(), open(await portalUrl(), running)]);
+    async warm(job: AbortSignal): Promise<void> {
+      await Promise.all([ensure().bar.install(), open(await portalUrl(), job)]);
     },
 
     close: () => frame()?.destroy(),

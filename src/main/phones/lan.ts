@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import type { Server, Socket } from "node:net";
-import { doneBefore } from "./waits.ts";
+import { doneBefore } from "../waits.ts";
 
 /** The local network as the services see it. */
 export interface Lan {

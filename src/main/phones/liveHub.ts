@@ -1,5 +1,5 @@
+import { doneBefore, doneWithin } from "../waits.ts";
 import { leaveMs, type RelaySession } from "./relay.ts";
-import { doneBefore, doneWithin } from "./waits.ts";
 
 const reconnectDelaysMs = [0, 2000, 5000];
 const heartbeatMs = 5000;

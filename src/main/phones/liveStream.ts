@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import type { Socket } from "node:net";
 import { createJobQueue } from "../../shared/jobQueue.ts";
+import { doneWithin } from "../waits.ts";
 import { createPacketHistory } from "./packetHistory.ts";
-import { doneWithin } from "./waits.ts";
 
 const heartbeatMs = 15_000;
 const farewellMs = 1000;

@@ -1,8 +1,8 @@
 // The client of the cloud share server, which relays between the board and phones that aren't on its network.
 
+import { withTimeLimit } from "../waits.ts";
 import { textField } from "./looseFields.ts";
 import { htmlType } from "./mediaTypes.ts";
-import { withTimeLimit } from "./waits.ts";
 
 const reachMs = 4000;
 const uploadMs = 60_000;

@@ -8,6 +8,7 @@ import {
   type SignPageCopy,
   withLang,
 } from "../../shared/phone.ts";
+import { withTimeLimit } from "../waits.ts";
 import type { ReadBody } from "./bodies.ts";
 import { openLan } from "./lan.ts";
 import { htmlType, jsonType, mediaType, plainType } from "./mediaTypes.ts";
@@ -17,7 +18,6 @@ import type { Places } from "./places.ts";
 import { contentLength, type Head, type Reply, rawServer, type Status } from "./rawHttp.ts";
 import { createSession, type RelaySession } from "./relay.ts";
 import { createSubmissionReader, parseSubmission } from "./submission.ts";
-import { withTimeLimit } from "./waits.ts";
 
 interface SignListener {
   ink(ink: SignInk): void;

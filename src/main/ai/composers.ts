@@ -1,0 +1,134 @@
+import type { AiSendWarning } from "../../shared/ai.ts";
+import type { ImageWishes } from "../../shared/chatScripts.ts";
+import { chatServices } from "../config/chatServices.ts";
+import { before, pause } from "../waits.ts";
+import type { ChatPage } from "./chatPage.ts";
+import { type PageScript, pageScript } from "./pageScripts.ts";
+import { takenIn } from "./paste.ts";
+import { chatGptCandidate, doubaoCandidate, type Reading } from "./readers.ts";
+import { asRecord } from "./requests.ts";
+
+/** An unknown page doesn't tell when it has taken the pictures in. */
+const enterDelayMs = 3000;
+/** How long a page may show that it still takes pictures in. */
+const uploadMs = 22_000;
+/** One that isn't ready for other reasons has less. */
+const readyMs = 2000;
+export const retryMs = 75;
+
+export interface Question extends ImageWishes {
+  prompt: string;
+  pngs: Buffer[];
+}
+
+/**
+ * What has become of a question: with a warning it may have gone out, or stands in the page for the person to send.
+ * Given up is what nobody wants any more.
+ */
+export type Outcome = "sent" | AiSendWarning | "given-up";
+
+/** Whether a reply may come. */
+export const isAsked = (outcome: Outcome): boolean => outcome === "sent" || outcome === "send-unconfirmed";
+
+/** The steps in which the kinds of page differ. Any may fail. */
+export interface Composer {
+  /** Tells whether the input has the focus now. */
+  focus: PageScript<boolean>;
+  /** Without an input that we know of, the prompt goes wherever the focus is. */
+  typesAnywhere?: true;
+  /** Between prompt and pictures. */
+  prepare?(): Promise<void>;
+  /** After the pictures; `ours` is false when another program's text may have come in the place of one. */
+  makeReady?(ours: boolean, here: AbortSignal): Promise<void>;
+  send(job: AbortSignal): Promise<Outcome>;
+  /** The page drops what it hasn't sent yet. */
+  cancel?(): Promise<unknown>;
+  /** Reads the reply to this very question. */
+  read?(): Promise<Reading>;
+}
+
+export function chatGptComposer(page: ChatPage, question: Question): Composer {
+  const { prompt, pngs, imagesOnly, includeImages } = question;
+  let requestId = 0;
+  return {
+    focus: pageScript("chatGptFocusComposer"),
+
+    async prepare() {
+      const request = { prompt, imageCount: pngs.length, imagesOnly, includeImages };
+      const id = await page.run(pageScript("chatGptPrepareSend", request));
+      if (typeof id !== "number" || !Number.isFinite(id)) throw new Error("The page prepares no question");
+      requestId = id;
+    },
+
+    async send(job) {
+      const sending = page.runPatiently(pageScript("chatGptSendWhenReady", requestId));
+      const { status } = asRecord(await before(job, sending));
+      if (status === "sent" || status === "handled-manually") return "sent";
+      if (status === "cancelled") return "given-up";
+      return status === "clicked-unconfirmed" ? "send-unconfirmed" : "send-not-ready";
+    },
+
+    cancel: () => page.run(pageScript("chatGptCancelSend", requestId)),
+    read: () => chatGptCandidate(page, requestId),
+  };
+}
+
+export function doubaoComposer(page: ChatPage, question: Question, draftId: string): Composer {
+  const { origins } = chatServices.doubao;
+  const { prompt, pngs, includeImages, imagesOnly } = question;
+  const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
+  return {
+    focus: pageScript("doubaoFocusDraft", origins, draftId),
+
+    async send(job) {
+      const latest = performance.now() + uploadMs;
+      let end = performance.now() + readyMs;
+      for (;;) {
+        const status = await before(job, page.runPatiently(pageScript("doubaoSend", origins, draft)));
+        if (status === "clicked") return "sent";
+        if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
+        else if (status !== "not-ready") return "send-not-ready";
+        if (performance.now() >= end) return "send-not-ready";
+        await pause(retryMs, job);
+      }
+    },
+
+    cancel: () => page.run(pageScript("doubaoEndDraft", draftId)),
+    read: () => doubaoCandidate(page, draftId),
+  };
+}
+
+export function genericComposer(page: ChatPage): Composer {
+  /** Words and pictures stood in the page's input before they were sent. */
+  let seen = false;
+  return {
+    focus: pageScript("focusChatInput"),
+    typesAnywhere: true,
+
+    async makeReady(ours, here) {
+      if (!(await takenIn(page, "", enterDelayMs, here)) || !ours)
+        throw new Error("It may hold a foreign text");
+      for (const end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
+        const { uploading, whole } = asRecord(
+          await before(here, page.runPatiently(pageScript("pastedDraft"))),
+        );
+        const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
+        if (generating !== false) throw new Error("The page is still writing a reply");
+        seen = whole === true;
+        if (uploading !== true) return;
+        if (performance.now() >= end) throw new Error("The page doesn't come to an end with the pictures");
+      }
+    },
+
+    async send(job) {
+      page.tapKey("Return");
+      // Some take no Return while a picture is on its way.
+      for (const end = performance.now() + readyMs; performance.now() < end; await pause(retryMs, job)) {
+        if ((await before(job, page.runPatiently(pageScript("holdsDraft")))) === false) {
+          return seen ? "sent" : "send-unconfirmed";
+        }
+      }
+      return "send-unconfirmed";
+    },
+  };
+}

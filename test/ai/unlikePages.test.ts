@@ -1,0 +1,48 @@
+// Questions to a site of which the program knows nothing.
+
+import { expect, test } from "vitest";
+import { question, startWithChat, widthsOf } from "./aiProgram.ts";
+
+test("a site's pictures go out with their own question, and nothing is told as sent or answered that isn't", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("loose");
+  const hint = async () => (await bar()).locator("#hint").innerText();
+  const ask = async (width: number) => {
+    expect(await api.aiAsk(question(width))).toBe(true);
+    return hint();
+  };
+  const press = async () => (await bar()).locator("#paste").click();
+
+  // The page shows that the picture takes longer than any is waited for without a sign.
+  await site.run(() => {
+    window.uploadMs = 5000;
+  });
+  const writing = site.reply({ text: "Thinking…\nIt is 42", held: true });
+  expect(await ask(50)).toBe("hint");
+  await site.message(0);
+  await press();
+  await expect.poll(hint).toBe("generating");
+  writing.finish();
+  await site.idle();
+  await press();
+  await expect.poll(hint).toBe("done");
+
+  // Now without a sign.
+  await site.run(() => {
+    window.uploadMs = 60_000;
+    document.head.append(
+      Object.assign(document.createElement("style"), { textContent: "i { display: none }" }),
+    );
+  });
+  expect(await ask(60)).toBe("sendUnconfirmed");
+  await site.message(1);
+  await site.idle();
+  expect(await ask(70)).toBe("hint");
+  await site.message(2);
+
+  // A check for humans.
+  await site.idle();
+  await site.run(() => document.querySelector("section")!.remove());
+  expect(await ask(80)).toBe("sendUnconfirmed");
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [], [70]]);
+}, 360_000);
