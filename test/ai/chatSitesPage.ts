@@ -79,7 +79,8 @@ const sites: Record<SiteName, Site> = {
       })[state],
     exchange: (id) => `
       <li class="question user-message" data-message-id="q${id}"></li>
-      <li data-message-id="a${id}"><div class="answer markdown"></div><div class="actions"></div></li>`,
+      <li data-message-id="a${id}"><div class="answer markdown"></div>
+        <p>Source: <a href="https://example.org">An encyclopedia</a></p><div class="actions"></div></li>`,
     actions: "<button>Copy</button>",
     sendsWordsAlone: true,
   },

@@ -247,7 +247,7 @@ describe("any chat page", () => {
   });
 
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
-    for (const name of ["chatgpt", "doubao", "plain"] as const) {
+    for (const name of ["chatgpt", "doubao", "plain", "loose"] as const) {
       const site = await visit(name);
       const look = async () => {
         const { text, imageCount, question } = await run("peekReply", false);
@@ -260,13 +260,16 @@ describe("any chat page", () => {
       await site.say("Why?");
       await site.idle();
       const [text, pictures, first] = await look();
-      expect([text.split("\n").slice(0, 2), pictures], name).toEqual([
-        ["First, the reason.", "| so | 42 |"],
+      const lines = text.split("\n");
+      expect([lines.length, ...lines.slice(0, 2), lines.at(-1), pictures], name).toEqual([
+        31,
+        "First, the reason.",
+        ...["| so | 42 |", "| so | 42 |"],
         1,
       ]);
 
       // The site names its input after messages.
-      await page.evaluate(() => document.querySelector("form")?.classList.add("user-message-form"));
+      await page.evaluate(() => document.querySelector("form,section")?.classList.add("user-message-form"));
       site.reply({ text: "" });
       await site.say("And then?");
       await site.idle();
@@ -288,6 +291,13 @@ describe("any chat page", () => {
       "<p>[[start]]</p><p>[[end]]</p>": "",
       "<p>So:</p>\n<ol start=2>\n<li>\n<p>Mix</p>\n</li>\n<li>Wait<ul><li>long</li></ul></li>\n</ol>It<table><tr><td>is</td></tr></table>\n<h5>End</h5>it<br>\nis":
         "So:\n2. Mix\n3. Wait\n• long\nIt\n| is |\nEnd\nit\nis",
+      '<ol><li value="7">a</li><li>b</li></ol><ol type="a"><li>c</li></ol><ol reversed><li>d</li><li>e</li></ol>':
+        "7. a\n8. b\na. c\n2. d\n1. e",
+      '<ul style="list-style: none"><li>a</li></ul><ol><li style="display: flex">b</li></ol><style>.no::marker { content: "" }</style><ol><li class=no>c</li></ol>':
+        "a\nb\nc",
+      '<p>So <span class="katex-display"><span class="katex"><annotation>\\begin{aligned}x &= 1 + 1 \\\\ &= 2\\end{aligned}</annotation></span></span> at last</p>':
+        "So\nx = 1 + 1\n= 2\nat last",
+      '<math><mtable displaystyle="true"><mtr><mi>a</mi></mtr><mtr><mi>b</mi></mtr></mtable></math>': "a\nb",
       "<pre>if x:\n  <b>y</b>\n\n  z</pre><dl><dt>a</dt><dd>b</dd></dl>": "if x:\n  y\n\n  z\na\nb",
       "<p>The answer is</p><p>42</p><p>2*3</p><p>- 1</p>": "The answer is\n42\n2*3\n- 1",
       "<p>So <math><msup><mi>x</mi><mn>2</mn></msup><mo>=</mo><mfrac><mn>1</mn><mn>2</mn></mfrac></math></p>":

@@ -1,7 +1,7 @@
 import { all, normalized } from "../elements.ts";
 import { repairBrokenMathLines, stripChrome } from "./lines.ts";
 import { markup } from "./markup.ts";
-import { texToPlain, toSub, toSuper } from "./tex.ts";
+import { lines, texToPlain, toSub, toSuper } from "./tex.ts";
 import { classText, isElement } from "./tree.ts";
 
 const mute = "script,style,noscript,svg,button";
@@ -10,10 +10,15 @@ const lowered = "sub,mjx-sub";
 const blocks =
   "p,li,ul,ol,dl,dt,dd,h1,h2,h3,h4,h5,h6,tr,blockquote,pre,section,article,figure,figcaption,details,summary";
 const paragraphs = "p,li,pre,table";
+/** Those of a matrix aren't displayed so. */
+const derivationRow = 'mtable[displaystyle="true"] > mtr';
 
 const ownText = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? "") : "");
 
-const isFormula = (element: Element) => element.matches(markup.formula) && !element.querySelector(paragraphs);
+const typeset = "[class*=katex],mjx-container,math";
+/** In pieces that have to be joined. */
+const isFormula = (element: Element) =>
+  element.matches(markup.formula) && !element.querySelector(`${paragraphs},${typeset}`);
 
 const children = (element: Element, flatten: (node: Node) => string) =>
   Array.from(element.childNodes, flatten).join("");
@@ -32,12 +37,33 @@ const mathMl: Record<string, (...parts: string[]) => string> = {
   msqrt: (...parts) => `√(${parts.join("")})`,
 };
 
+const firstLetters: Record<string, string> = {
+  "lower-alpha": "a",
+  "lower-latin": "a",
+  "upper-alpha": "A",
+  "upper-latin": "A",
+};
+
+function numberOf(item: Element, list: HTMLOListElement): number {
+  const items = [...list.children].filter((child) => child.matches("li")) as HTMLLIElement[];
+  let number = list.reversed && !list.hasAttribute("start") ? items.length : list.start;
+  for (const one of items) {
+    if (one.hasAttribute("value")) number = one.value;
+    if (one === item) break;
+    number += list.reversed ? -1 : 1;
+  }
+  return number;
+}
+
 /** The number or the bullet that a list shows. */
-function markerOf(item: Element, { listStyleType }: CSSStyleDeclaration): string {
-  if (!item.matches("li") || listStyleType === "none") return "";
+function markerOf(item: Element, { display, listStyleType }: CSSStyleDeclaration): string {
+  if (!item.matches("li") || !display.includes("list-item") || listStyleType === "none") return "";
+  if (/^(none|"")$/.test(getComputedStyle(item, "::marker").content)) return "";
   const list = item.closest<HTMLOListElement>("ol,ul");
   if (!list?.matches("ol")) return "• ";
-  return `${list.start + Array.from(list.children).indexOf(item)}. `;
+  const number = numberOf(item, list);
+  const first = number > 0 && number <= 26 && firstLetters[listStyleType];
+  return `${first ? String.fromCharCode(first.charCodeAt(0) + number - 1) : number}. `;
 }
 
 function flattenMath(node: Node): string {
@@ -48,6 +74,7 @@ function flattenMath(node: Node): string {
   const write = mathMl[node.localName];
   if (write) return write(...Array.from(node.children, flattenMath));
   const text = children(node, flattenMath);
+  if (node.matches(derivationRow)) return `${text}\n`;
   if (node.matches(raised) || /\bmsupsub\b/.test(classes)) return toSuper(text);
   return node.matches(lowered) ? toSub(text) : text;
 }
@@ -56,11 +83,14 @@ function flattenFormula(formula: Element): string {
   const source =
     formula.querySelector('annotation[encoding="application/x-tex"]') ?? formula.querySelector("annotation");
   const tex = source?.textContent.trim();
-  return tex ? texToPlain(tex) : flattenMath(formula.querySelector(".katex-html,math") ?? formula);
+  return tex ? texToPlain(tex) : lines(flattenMath(formula.querySelector(".katex-html,math") ?? formula));
 }
 
-/** Gives elements as plain text. It remembers what it has read, so it serves one look at the page. */
-export function createPlainText(): (element: Element) => string {
+/**
+ * Gives elements as plain text, without those that are left out. It remembers what it has read, so it serves one look at
+ * the page.
+ */
+export function createPlainText(leftOut: ReadonlySet<Node> = new Set()): (element: Element) => string {
   const flattened = new Map<Element, string>();
   /** Those that take lines of their own. */
   const onOwnLines = new Set<Node>();
@@ -84,7 +114,12 @@ export function createPlainText(): (element: Element) => string {
     const style = getComputedStyle(element);
     const { display, visibility, whiteSpaceCollapse } = style;
     if (display === "none" || visibility === "hidden" || /\bp?strut\b/.test(classes)) return "";
-    if (/\bkatex\b/.test(classes) || element.matches("mjx-container,math")) return flattenFormula(element);
+    if (/\bkatex\b/.test(classes) || element.matches("mjx-container,math")) {
+      const formula = flattenFormula(element);
+      if (!formula.includes("\n")) return formula;
+      onOwnLines.add(element);
+      return `${formula}\n`;
+    }
     const inline = ["inline", "inline-block", "contents"].includes(display);
     const ownLines = element.matches(blocks) || (element.matches("div") && !inline);
     const written = flattenContent(element, ownLines, whiteSpaceCollapse === "collapse");
@@ -109,6 +144,7 @@ export function createPlainText(): (element: Element) => string {
   }
 
   function flattenHtml(node: Node): string {
+    if (leftOut.has(node)) return "";
     if (!isElement(node)) return ownText(node);
     const text = flattened.get(node) ?? flattenElement(node);
     flattened.set(node, text);

@@ -1,4 +1,4 @@
-// A formula that a page has typeset, as one line of plain text.
+// A formula that a page has typeset, as plain text. The rows of a derivation are lines, all others are one.
 
 import { normalized } from "../elements.ts";
 
@@ -59,14 +59,30 @@ const resolveInnermost = (tex: string) =>
     // A group that is nobody's argument would keep the fraction round it from being read.
     .replace(/\{(?<!(?:[_^}]|\\[a-z]+)\s*\{)([^{}]*)\}/g, "$1");
 
+/** Without blanks that mean nothing. */
+export const lines = (formula: string): string =>
+  formula.split("\n").map(normalized).filter(Boolean).join("\n");
+
 const takesGroups = /^(mathrm|text|mathbf|sqrt|[dt]?frac)$/;
+
+const rowEnd = /\\\\(?:\s*\[[^\]]*\])?/g;
+/** Its rows stay in one line, also within a derivation. */
+const matrix = /\\begin\s*\{((?:[a-zA-Z]*matrix|array|cases)\*?)\}.*?\\end\s*\{\1\}/g;
+const derivation = /\\begin\s*\{((?:align(?:ed)?|gather(?:ed)?|split|eqnarray)\*?)\}.*?\\end\s*\{\1\}/g;
+
+const breakRows = (tex: string): string =>
+  tex
+    .replace(/\s+/g, " ")
+    .replace(matrix, (whole) => whole.replace(rowEnd, " "))
+    .replace(derivation, (whole) => whole.replace(rowEnd, "\n"))
+    .replace(rowEnd, " ");
 
 /** Stand in for the braces that are written, while those that group are read. */
 const [openBrace, closeBrace] = ["\ue000", "\ue001"];
 
 export function texToPlain(source: string): string {
-  let tex = source
-    .replace(/\\\\|\\[,;: ]/g, " ")
+  let tex = breakRows(source)
+    .replace(/\\[,;: ]/g, " ")
     .replace(/\\!|\\(?:begin|end)\s*\{[^{}]*\}|\\(?:left|right)\s*\.|(?<!\\)&/g, "")
     .replaceAll("\\{", openBrace)
     .replaceAll("\\}", closeBrace)
@@ -91,5 +107,5 @@ export function texToPlain(source: string): string {
     .replace(/([_^])(\w)/g, toScript)
     .replace(/\\([a-zA-Z]+)\*?/g, (_command, name: string) => (layout.test(name) ? "" : name))
     .replace(/[{}]/g, "");
-  return normalized(tex.replaceAll(openBrace, "{").replaceAll(closeBrace, "}"));
+  return lines(tex.replaceAll(openBrace, "{").replaceAll(closeBrace, "}"));
 }

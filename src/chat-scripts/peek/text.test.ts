@@ -12,7 +12,11 @@ test.each([
   ["a \\le b \\ne c", "a ≤ b ≠ c"],
   ["\\displaystyle\\left(\\frac{x^{2}}{\\sqrt{\\text{a}}}\\right)", "((x²)/(√(a)))"],
   ["a \\leftarrow \\{\\mathbb{R}\\}", "a leftarrow {R}"],
-  ["\\begin{aligned}a &= 1\\\\b &= 5\\%\\end{aligned}", "a = 1 b = 5%"],
+  ["\\begin{aligned}a &= 1\\\\b &= 5\\%\\end{aligned}", "a = 1\nb = 5%"],
+  [
+    "\\begin{align*}A &= \\begin{pmatrix}1\\\\2\\end{pmatrix}\\\\[2pt]\n&= 3\\end{align*} \\\\ c",
+    "A = 1 2\n= 3 c",
+  ],
 ])("%s reads as %s", (tex, plain) => {
   expect(texToPlain(tex)).toBe(plain);
 });
