@@ -87,8 +87,17 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   expect([await hands.counter(), (await hands.picture()) === own]).toEqual(["1 / 1", true]);
   await hands.press("redo");
 
+  const words: string[] = [];
+  await page.exposeFunction("cardSays", (said: string) => words.push(said));
+  await page.evaluate(() => {
+    new MutationObserver(() => {
+      const count = document.querySelector(".courseware-count")?.textContent;
+      if (count !== undefined) void Reflect.get(window, "cardSays")(count);
+    }).observe(document.body, { childList: true, subtree: true });
+  });
   await open(written("demanding.pdf", await demandingSlide()), append);
   await settledAt("5 / 5");
+  expect([...new Set(words)]).toEqual([text("message.sharing"), "1 / 1"]);
   const { black, blue } = await slideInk(hands);
   expect(black).toBeGreaterThan(3000);
   expect(blue).toBeGreaterThan(100_000);

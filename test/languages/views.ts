@@ -30,6 +30,13 @@ const selectLine = [
 /** Fails when something else lies over it. */
 const inReach = (selector: string) => (page: Page) => page.locator(selector).click({ trial: true });
 
+/** Fails when one lies on a part of the other. */
+const apart = (one: string, other: string) => async (page: Page) => {
+  const [a, b] = [(await page.locator(one).boundingBox())!, (await page.locator(other).boundingBox())!];
+  const meets = a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+  if (meets) throw new Error(`${one} and ${other} lie on each other`);
+};
+
 /** A computer without a network makes no links. */
 const classroomCards: Record<string, View> = {
   "share card": [[command("share")], "#share-qr", ["#share-close"]],
@@ -73,7 +80,10 @@ export const classroomViews: Record<string, View> = {
     [...inMenu("aiModel"), "[data-text='menu.ai_custom']"],
     "#ai-models:has(.is-current)",
   ),
-  "general settings": [inMenu("softwareSettings"), "#settings-panel"],
+  "general settings": [
+    [...inMenu("softwareSettings"), apart(".hid-badge", "#settings-panel")],
+    "#settings-panel",
+  ],
   languages: closing([".lang-picker-trigger"], ".lang-picker-flyout"),
   "layout settings": [[settingsTab("layout")], "#settings-panel"],
   devices: [[settingsTab("devices")], "#settings-panel"],
@@ -92,7 +102,10 @@ export const meetingViews: Record<string, View> = {
   toolbar: [[], "#chrome"],
   "live card": [[action("live")], "#live-card", ["#live-close"]],
   "toolbar with the badge": [[], "#chrome:has(#live-badge:not([hidden]))", ["#live-badge", "#live-stop"]],
-  "sign card": [inMeetingMore("sign"), "#sign-qr"],
+  "sign card": [
+    [...inMeetingMore("sign"), action("thumbs"), apart("#sign-qr", "#thumbs"), "#thumbs-close"],
+    "#sign-qr",
+  ],
   "signature rule": [[], "#sign-rule", ["#sign-close"]],
   "more menu": closing([action("more")], "#more"),
   thumbnails: [[action("thumbs")], "#thumbs", ["#thumbs-close"]],

@@ -1,4 +1,4 @@
-import { cardEdge, placeCard } from "../phones/qrCard.ts";
+import { placeAcrossThumbs } from "../phones/qrCard.ts";
 import { createShare } from "../phones/shareCard.ts";
 import { appIcon } from "../ui/appIcon.ts";
 import type { MeetingFeature, MeetingPage } from "./feature.ts";
@@ -15,7 +15,7 @@ export function createMeetingShare(page: MeetingPage): MeetingFeature {
     pdf: page.pdf,
     emptyTitle: "message.share_fail",
     icon: appIcon,
-    place: (element) => placeCard(element, cardEdge, cardEdge),
+    place: placeAcrossThumbs,
   });
   return { commands: { share: () => void card.start() }, apply: card.apply };
 }

@@ -6,7 +6,7 @@
  * Its element has the id "sign-qr", and "data-user-placed" once it was dragged.
  */
 import type { ShareMode } from "../../../shared/config.ts";
-import { applyTexts, type MessageKey } from "../language.ts";
+import { applyTexts, type MessageKey, writingDirection } from "../language.ts";
 import { iconButton } from "../ui/controls.ts";
 import { element } from "../ui/element.ts";
 import { keepWithin } from "../ui/place.ts";
@@ -43,15 +43,21 @@ interface QrCard {
 }
 
 /** Distance of a card's home from the window's edge. */
-export const cardEdge = 28;
+const cardEdge = 28;
 const slop = 4;
 
 export const modeTitle = (mode: ShareMode): MessageKey =>
   mode === "lan" ? "sign.title_lan" : "sign.title_internet";
 
-export function placeCard(card: HTMLElement, right: number, bottom: number): void {
+function placeCard(card: HTMLElement, right: number, bottom: number): void {
   card.style.right = `${Math.round(right)}px`;
   card.style.bottom = `${Math.round(bottom)}px`;
+}
+
+/** The home of the meeting's cards, across from the thumbnails, which stand where reading begins. */
+export function placeAcrossThumbs(card: HTMLElement, lift = 0): void {
+  const right = writingDirection() === "rtl" ? window.innerWidth - card.offsetWidth - cardEdge : cardEdge;
+  placeCard(card, right, cardEdge + lift);
 }
 
 /** The home of the classroom's cards. */

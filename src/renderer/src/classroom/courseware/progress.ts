@@ -14,7 +14,7 @@ interface CoursewareProgress {
 }
 
 export function openCoursewareProgress(): CoursewareProgress {
-  const count = element("p", { class: "courseware-count", dir: "ltr" });
+  const count = element("p", { class: "courseware-count" }, element("small", {}, text("message.sharing")));
   const button = textButton("common.cancel", cancel);
   button.textContent = text("common.cancel");
   const card = promptCard(text("message.courseware_opening"), [count], [button]);
@@ -29,6 +29,7 @@ export function openCoursewareProgress(): CoursewareProgress {
   const releases = [holdEscape("prompt", cancel), keepFocus(card)];
   return {
     report(current, total) {
+      count.dir = "ltr";
       count.textContent = `${current} / ${total}`;
     },
     cancelled: () => stopped,

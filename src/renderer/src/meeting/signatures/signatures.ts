@@ -1,7 +1,7 @@
 import type { SignInk } from "../../../../shared/phone.ts";
 import type { BoardPage } from "../../document/document.ts";
 import { currentPage, sameValue } from "../../document/pages.ts";
-import { cardEdge, createQrCard, modeTitle, placeCard } from "../../phones/qrCard.ts";
+import { createQrCard, modeTitle, placeAcrossThumbs } from "../../phones/qrCard.ts";
 import { createWaitCard } from "../../phones/waitCard.ts";
 import { element } from "../../ui/element.ts";
 import { notify } from "../../ui/notice.ts";
@@ -37,7 +37,7 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
     caption: "sign.qr_caption",
     place(home) {
       const below = shareCard();
-      placeCard(home, cardEdge, cardEdge + (below?.atHome ? below.height + cardGap : 0));
+      placeAcrossThumbs(home, below?.atHome ? below.height + cardGap : 0);
     },
     close: () => collection.stop(),
     moved: page.layout,
