@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
+import type { Bounds } from "../../../shared/size.ts";
 import type { Point, Stroke } from "../document/document.ts";
 import { turnPoint } from "../document/rotatedBox.ts";
 import { distance } from "../document/vector.ts";
@@ -13,6 +14,8 @@ export interface EraserMark {
   readonly h: number;
   readonly rotationDeg?: number;
   readonly circle: boolean;
+  /** Where it leaves the ink alone. */
+  readonly spared?: readonly Bounds[];
 }
 
 const parallel = 1e-10;
@@ -69,8 +72,10 @@ export function cutStrokeRects(stroke: Stroke, marks: readonly EraserMark[]): St
   });
   if (close.length === 0) return null;
   return cutBy(stroke, {
-    touchesPoint: (point, half) => close.some((mark) => insideOriented(point, mark, half)),
-    touchesSegment: (a, b, half) => close.some((mark) => segmentHitsOriented(a, b, mark, half)),
+    touchesPoint: (point, half) =>
+      close.some((mark) => !spares(mark, point) && insideOriented(point, mark, half)),
+    touchesSegment: (a, b, half) =>
+      close.some((mark) => !spares(mark, a) && !spares(mark, b) && segmentHitsOriented(a, b, mark, half)),
   });
 }
 
@@ -107,6 +112,9 @@ export function distSq(point: Point, a: Point, b: Point): number {
   const t = clamp(along, 0, 1);
   return (point.x - a.x - t * dx) ** 2 + (point.y - a.y - t * dy) ** 2;
 }
+
+const spares = ({ spared = [] }: EraserMark, { x, y }: Point): boolean =>
+  spared.some((box) => x > box.x && x < box.x + box.w && y > box.y && y < box.y + box.h);
 
 /** The point as it lies to the mark once both are turned back, so that the mark's sides are upright. */
 function upright(point: Point, mark: EraserMark): Point {

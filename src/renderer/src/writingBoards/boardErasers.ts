@@ -8,7 +8,7 @@ import type { BoardView } from "../ink/view.ts";
 import { createEarlyHulls } from "./earlyHulls.ts";
 import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "./fittedSession.ts";
 import type { HullFitTrack } from "./hullFit.ts";
-import type { SlotRect } from "./layout.ts";
+import { isBeside, type SlotRect } from "./layout.ts";
 
 const mmPerInch = 25.4;
 const dipPerInch = 96;
@@ -17,6 +17,7 @@ interface BoardErasersHost {
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember">;
   view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
+  boards(): readonly BoardCard[];
   /** Where a board writes on the canvas. */
   place: { rect(board: BoardCard): SlotRect | undefined };
   /** What the board's millimetres are measured against, where that is not where it writes. */
@@ -93,9 +94,19 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     nextFlush ||= requestAnimationFrame(() => flush(session.drain()));
   }
 
+  /** Where other boards write beside this one: a felt that slides off it doesn't reach over there. */
+  function nextTo(board: BoardCard): SlotRect[] {
+    const own = place.rect(board);
+    if (!own) return [];
+    return host.boards().flatMap((other) => {
+      const rect = place.rect(other);
+      return rect && isBeside(rect, own) ? rect : [];
+    });
+  }
+
   function move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
     const { w, h } = reportedDip(key, board, contact);
-    session.onSample(hidEraserContactId(key), sample, w, h);
+    session.onSample(hidEraserContactId(key), sample, w, h, nextTo(board));
     schedule();
   }
 

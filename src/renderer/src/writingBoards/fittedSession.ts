@@ -1,4 +1,5 @@
 import type { EraserHull } from "../../../shared/boards.ts";
+import type { Bounds } from "../../../shared/size.ts";
 import type { Point, RotatedBox } from "../document/document.ts";
 import { type EraserMark, eraserWay, wayStep } from "../ink/eraserGeometry.ts";
 import type { EraserPreview } from "../ink/view.ts";
@@ -17,8 +18,14 @@ interface FittedRectHost {
  * Contacts go by the number of `hidEraserContactId`. A gesture lasts from its first contact until `discard`.
  */
 interface FittedRectSession {
-  /** One frame of a contact with its reported size; 0 when that is unknown. */
-  onSample(contactId: number, position: Point, width: number, height: number): void;
+  /** One frame of a contact with its reported size; 0 when that is unknown. Nothing is erased where it is `spared`. */
+  onSample(
+    contactId: number,
+    position: Point,
+    width: number,
+    height: number,
+    spared?: readonly Bounds[],
+  ): void;
   noteFittedRect(contactId: number, rect: RotatedBox): void;
   touchAnchor(contactId: number): Point | undefined;
   /** The outline was released: the contact shows no preview until it is allowed again. */
@@ -62,6 +69,7 @@ interface FittedRect extends Footprint {
 
 interface Contact {
   anchor?: Point;
+  spared: readonly Bounds[];
   fitted?: FittedRect;
   /** Positions that wait for an outline, with the latest reported size. */
   held: Point[];
@@ -89,7 +97,7 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
     let contact = contacts.get(contactId);
     if (!contact) {
       const reported = { width: 0, height: 0, rotationDeg: 0 };
-      contact = { held: [], reported, heldSince: 0, fallback: false, hidden: false };
+      contact = { spared: [], held: [], reported, heldSince: 0, fallback: false, hidden: false };
       contacts.set(contactId, contact);
     }
     return contact;
@@ -109,7 +117,7 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
     if (host.hasStrokes()) {
       const step = Math.min(width, height, wayStep(Math.hypot(width, height) / 2));
       for (const { x, y } of eraserWay(contact.lastCenter ?? center, center, step))
-        queue.push({ x, y, w: width, h: height, rotationDeg, circle: false });
+        queue.push({ x, y, w: width, h: height, rotationDeg, circle: false, spared: contact.spared });
     }
     contact.lastCenter = center;
   }
@@ -154,9 +162,10 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
   }
 
   return {
-    onSample(contactId, position, width, height) {
+    onSample(contactId, position, width, height, spared = []) {
       const contact = contactOf(contactId);
       contact.anchor = position;
+      contact.spared = spared;
       if (contact.fitted) {
         const center = fittedCenter(contact.fitted, position);
         showFitted(contactId, center, contact.fitted);

@@ -107,6 +107,11 @@ export function mapInto({ x, y, w, h }: SlotRect, nx: number, ny: number): Point
   return { x: x + clamp(nx, 0, 1) * w, y: y + clamp(ny, 0, 1) * h };
 }
 
+/** Whether two boards share no part of the canvas, but perhaps an edge. */
+export const isBeside = (a: SlotRect, b: SlotRect): boolean =>
+  Math.max(a.x, b.x) > Math.min(a.x + a.w, b.x + b.w) - 1 ||
+  Math.max(a.y, b.y) > Math.min(a.y + a.h, b.y + b.h) - 1;
+
 /** Cross projection shows the left board on the right half and the other way round. */
 export function layout2ShownPosition(position: number, crossProject: boolean): number {
   if (!crossProject) return position;

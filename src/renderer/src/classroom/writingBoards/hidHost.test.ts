@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { seededNumbers } from "../../../../../test/support/seeded.ts";
 import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
+import { clamp } from "../../../../shared/clamp.ts";
+import type { StrokePoint } from "../../document/document.ts";
 import { createHistory } from "../../document/history.ts";
 import { createDocument, createPage } from "../../document/pages.ts";
 import { createLiveInk } from "../../ink/liveInk.ts";
@@ -242,6 +245,15 @@ describe("erasing", () => {
     expect(strokes()).toHaveLength(2);
     expect(history.undo(doc)).toBe(true);
     expect(strokes()).toEqual([[100, 860]]);
+  });
+
+  test("a felt that slides off its board leaves the ink on the next one alone", () => {
+    const { write, draw, strokes } = setUp();
+    write(1, 0, 0.8, 0.995);
+    const before = strokes();
+    draw(2, 1, 0.1, 0, felt);
+    vi.advanceTimersByTime(50);
+    expect(strokes()).toEqual(before);
   });
 
   test("an undo takes back the last wipe alone, though a hand rests on the next board and somebody writes there", () => {
@@ -519,4 +531,61 @@ test("on a display of another size pens write on, and erasers wipe nothing betwe
     [790, 860],
     [1150, 1340],
   ]);
+});
+
+/** Pens, felts and hands that come and go on one board for some seconds, each report with its time. */
+function bustle(seed: number, deviceIndex: number) {
+  const random = seededNumbers(seed);
+  const busy = [0, 0, 0];
+  return Array.from({ length: 40 }, (_, turn) => {
+    const start = turn * 100 + random.below(100);
+    const contactId = random.below(busy.length);
+    if (busy[contactId]! > start) return [];
+    const size = random.pick([pen, pen, pen, 250, felt]);
+    const [x, y, dx, dy] = [80, 80, 20, 20].map((limit) => random.below(limit)) as [
+      number,
+      number,
+      number,
+      number,
+    ];
+    const reports = 2 + random.below(60);
+    busy[contactId] = start + 5 * reports;
+    return Array.from({ length: reports }, (_, count) => ({
+      at: start + 5 * count,
+      deviceIndex,
+      contactId,
+      x: clamp((x + 10 + ((dx - 10) * count) / 10) / 100, 0, 1),
+      y: clamp((y + 10 + ((dy - 10) * count) / 10) / 100, 0, 1),
+      size,
+      pressed: count < reports - 1,
+    }));
+  }).flat();
+}
+
+test("whatever goes on at the next board, the ink on this one is the same", () => {
+  const reach = 12;
+  /** Erasers cut once a frame, and where the frames fall differently a point more or less is left. */
+  const crumbs = 2;
+  let written = 0;
+  for (let seed = 1; seed <= 20; seed++) {
+    const [alone, together] = [[bustle(seed, 1)], [bustle(seed, 1), bustle(seed + 100, 2)]].map((boards) => {
+      const { doc, point } = setUp();
+      let now = 0;
+      for (const { at, deviceIndex, contactId, x, y, size, pressed } of boards
+        .flat()
+        .sort((a, b) => a.at - b.at)) {
+        vi.advanceTimersByTime(at - now);
+        now = at;
+        sendFrame({ deviceIndex, points: [point(contactId, x, y, size, pressed)] });
+      }
+      return doc.pages[0]!.strokes.flatMap(({ points }) => points).filter((at) => at.x < 960);
+    }) as [StrokePoint[], StrokePoint[]];
+    const missing = (ink: StrokePoint[], other: StrokePoint[]) =>
+      ink.filter((at) => !other.some(({ x, y }) => Math.hypot(x - at.x, y - at.y) < reach));
+    for (const fault of [missing(alone, together), missing(together, alone)]) {
+      expect(fault.length, `with the seed ${seed}`).toBeLessThanOrEqual(crumbs);
+    }
+    written += alone.length;
+  }
+  expect(written).toBeGreaterThan(1000);
 });

@@ -61,7 +61,7 @@ type Role = "pen" | "eraser" | "snip" | "muted";
 export function createHidHost(options: HidHostOptions): HidHost {
   const { roster, ink, canvas, settings, penColor, penSize, writingPage, aiSnip } = options;
   const place = createBoardPlace(options);
-  const erasers = createBoardErasers({ ...options, place });
+  const erasers = createBoardErasers({ ...options, place, boards: () => roster.current().boards });
   const identify = createIdentify();
   const fresh = createFreshBoards();
   const graces = new Map<number, ReturnType<typeof createEraserGrace>>();

@@ -65,6 +65,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     doc,
     history: noHistory,
     view,
+    boards: () => host.roster.current().boards.filter(({ ready }) => ready),
     place: layout,
     letterbox: layout.letterbox,
     writingPage: () => !isFrozen(doc),
