@@ -4,11 +4,12 @@ import type { BoardDocument, Stroke, StrokePoint } from "../document/document.ts
 import type { BoardHistory } from "../document/history.ts";
 import { currentPage } from "../document/pages.ts";
 import { cutEach, cutStrokeRects, type EraserMark } from "../ink/eraserGeometry.ts";
+import { grow } from "../ink/inkBox.ts";
 import type { BoardView } from "../ink/view.ts";
 import { createEarlyHulls } from "./earlyHulls.ts";
 import { applyHullToSession, createFittedRectSession, hidEraserContactId } from "./fittedSession.ts";
 import type { HullFitTrack } from "./hullFit.ts";
-import { isBeside, type SlotRect } from "./layout.ts";
+import { gapBetween, type SlotRect } from "./layout.ts";
 
 const mmPerInch = 25.4;
 const dipPerInch = 96;
@@ -94,13 +95,18 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     nextFlush ||= requestAnimationFrame(() => flush(session.drain()));
   }
 
-  /** Where other boards write beside this one: a felt that slides off it doesn't reach over there. */
+  /**
+   * The other boards' parts of the canvas, to the middle between them and this one: a felt that slides off its board
+   * doesn't reach over there.
+   */
   function nextTo(board: BoardCard): SlotRect[] {
     const own = place.rect(board);
     if (!own) return [];
     return host.boards().flatMap((other) => {
       const rect = place.rect(other);
-      return rect && isBeside(rect, own) ? rect : [];
+      const gap = rect ? gapBetween(rect, own) : -1;
+      // Slots that share an edge may overlap by a rounding error.
+      return rect && gap > -0.1 ? grow(rect, Math.max(0, gap) / 2) : [];
     });
   }
 

@@ -107,10 +107,9 @@ export function mapInto({ x, y, w, h }: SlotRect, nx: number, ny: number): Point
   return { x: x + clamp(nx, 0, 1) * w, y: y + clamp(ny, 0, 1) * h };
 }
 
-/** Whether two boards share no part of the canvas, but perhaps an edge. */
-export const isBeside = (a: SlotRect, b: SlotRect): boolean =>
-  Math.max(a.x, b.x) > Math.min(a.x + a.w, b.x + b.w) - 1 ||
-  Math.max(a.y, b.y) > Math.min(a.y + a.h, b.y + b.h) - 1;
+/** How far apart two boards write, in dip; below 0 where they share a part of the canvas. */
+export const gapBetween = (a: SlotRect, b: SlotRect): number =>
+  Math.max(a.x - b.x - b.w, b.x - a.x - a.w, a.y - b.y - b.h, b.y - a.y - a.h);
 
 /** Cross projection shows the left board on the right half and the other way round. */
 export function layout2ShownPosition(position: number, crossProject: boolean): number {
