@@ -104,19 +104,22 @@ test("a lesson goes through displays of three sizes, a kill, Save, Open and Exit
     await hands.answer(0);
     await hands.page.locator("#prompt-backdrop").waitFor({ state: "detached" });
   }
-  /** What stands on every page, from the first on. */
-  async function pictures() {
+  /** Shows what stands on every page, from the first on. */
+  async function leaf(look: (index: number) => Promise<unknown>) {
     while (!(await hands.counter()).startsWith("1 ")) await hands.press("prevPage");
-    const seen = [await hands.picture()];
-    for (let page = 2; page <= 4; page++) {
-      await hands.press("nextPage");
+    for (let page = 1; page <= 4; page++) {
       await expect.poll(hands.counter).toBe(`${page} / 4`);
-      await hands.hostAnswered();
-      seen.push(await hands.picture());
+      await look(page - 1);
+      if (page < 4) await hands.press("nextPage");
     }
-    return seen;
   }
-
+  const written: string[] = [];
+  /** A slide comes with its small copy first. */
+  const asWritten = () =>
+    leaf(async (index) => {
+      const same = async () => (await hands.picture()) === written[index];
+      await expect.poll(same, { ...slowly, message: `page ${index + 1}` }).toBe(true);
+    });
   const use = async (command: string) => {
     await hands.press("more");
     await hands.press(command);
@@ -146,7 +149,7 @@ test("a lesson goes through displays of three sizes, a kill, Save, Open and Exit
   await expect.poll(hands.counter, slowly).toBe("2 / 4");
   await hands.press("pen");
   await hands.pen([1700, 900], [1900, 1000]);
-  const written = await pictures();
+  await leaf(async () => written.push(await hands.picture()));
   const file = await save("wall.quillet");
 
   // On the laptop alone all of it is in reach, and ink from there stays where it was put among the rest.
@@ -159,7 +162,7 @@ test("a lesson goes through displays of three sizes, a kill, Save, Open and Exit
   await changeDisplay(hands, wall);
   expect(await hands.ink(352, 141)).toBe("#ffffff");
   await hands.press("undo");
-  expect(await pictures()).toEqual(written);
+  await asWritten();
   await changeDisplay(hands, laptop);
   await program.kill();
 
@@ -172,6 +175,6 @@ test("a lesson goes through displays of three sizes, a kill, Save, Open and Exit
   await program.exited;
 
   await startAgain(wall);
-  expect(await pictures()).toEqual(written);
+  await asWritten();
   expect(await save("again.quillet")).toEqual(file);
 });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Stroke } from "../../document/document.ts";
 import { createDocument, createPage } from "../../document/pages.ts";
+import { showPage } from "../../ink/pageFit.ts";
 import { createWritingPage } from "./writingPage.ts";
 
 const stroke: Stroke = { color: "#ffffff", size: 4, kind: "pen", pointer: "mouse", points: [] };
@@ -35,8 +36,10 @@ test("a blank first page is used as it is, work on it moves back and stays in si
 test("boards that come back go on with their page unless others wrote there", () => {
   const { doc, keep } = setUp();
   keep(true);
-  doc.pages[0]!.strokes.push(stroke);
+  Object.assign(doc.pages[0]!, { width: 1920, height: 1080, strokes: [stroke] });
   keep(false);
+  // Their computer may have been on another display meanwhile.
+  showPage(doc.pages[0]!, { width: 1366, height: 768 });
   keep(true);
   expect(doc.pages).toHaveLength(1);
   keep(false);

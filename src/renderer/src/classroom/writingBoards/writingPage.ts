@@ -1,6 +1,7 @@
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { createPage, isBlank, maxPages } from "../../document/pages.ts";
+import { writtenPage } from "../../ink/pageFit.ts";
 
 export interface WritingPageHost {
   doc: BoardDocument;
@@ -9,8 +10,9 @@ export interface WritingPageHost {
   updateLabel(): void;
 }
 
-/** A number that changes with what a page holds. */
-function contentSig(page: BoardPage): number {
+/** A number that changes with what a page holds, on whatever display it is shown. */
+function contentSig(shown: BoardPage): number {
+  const page = writtenPage(shown);
   let sig = 1;
   const mix = (value: number) => {
     sig = Math.imul(sig, 31) + value;
