@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { Tool } from "../../src/renderer/src/classroom/commands.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import { bridgeOf } from "../ai/aiProgram.ts";
+import { startWithBoards } from "../boards/program.ts";
 import { blackPng, statusOf } from "../phones/wire.ts";
 import { type Hands, type Place, useHands } from "../support/hands.ts";
 import { openSourcePage } from "../support/page.ts";
@@ -80,6 +81,26 @@ test("whoever writes, erases, drags or types while the display changes goes on t
     return doc.pages[0]!.texts;
   });
   expect(written).toMatchObject([{ text: "leaves and light", fontSize: 28 }]);
+});
+
+test("a line on a writing board stays straight while the display changes", async () => {
+  const { program, boards } = await startWithBoards([{ position: 1 }], { display: wall });
+  const hands = await useHands(await program.board());
+  const y = 0.3;
+  const written = boards.draw(0, {
+    line: [
+      { x: 0.1, y },
+      { x: 0.9, y },
+    ],
+    speed: 0.1,
+  });
+  await expect.poll(() => hands.page.locator(".tip-float:not(.asleep)").count()).toBe(1);
+  for (const size of [laptop, projector, wall, projector]) await changeDisplay(hands, size);
+  await written;
+  // The tip is painted with the next frame, and its stroke joins the others at the lift.
+  await expect.poll(async () => (await hands.inked()).length).toBeGreaterThan(500);
+  const rows = (await hands.inked()).map(([, row]) => row);
+  expect(Math.max(...rows) - Math.min(...rows)).toBeLessThan(8);
 });
 
 test("a lesson goes through displays of three sizes, a kill, Save, Open and Exit, and stands there as it was written", {

@@ -153,9 +153,15 @@ test.each([1, 2, 3, 4, 5])(
     put();
     const stored = () => Array.from(fileParts(moved.doc, 0, 0), ({ of }) => of);
     const before = stored();
-    for (const width of [1000, 1500, 1920]) {
+    for (const width of [1000, 1920, 1500]) {
       moved.resize({ width, height: 700 });
       expect(stored().filter((of, index) => !sameValue(of, before[index]))).toEqual([]);
     }
+
+    // Only strokes that are other records are painted anew.
+    const { strokes } = currentPage(moved.doc);
+    moved.recolor(0, "#112233");
+    moved.travel("undo");
+    expect(sameValue(currentPage(moved.doc).strokes, strokes)).toBe(true);
   },
 );

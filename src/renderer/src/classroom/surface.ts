@@ -54,6 +54,11 @@ export interface Surface {
   finishWork(): void;
   /** The board is about to move under the pointers: what they do ends where it is, and pens write on elsewhere. */
   letGo(): void;
+  /**
+   * The browser tells of another size only with the next frame. What somebody writes before that belongs to the board of
+   * that size already.
+   */
+  catchUp(): void;
   /** Drops what the pointers are doing, and the selection. */
   release(): void;
   /** Fits the layers to the window. */
@@ -113,15 +118,28 @@ export function createSurface(host: SurfaceHost): Surface {
     selection,
     takers,
     onBoardDown: onPress,
+    catchUp,
     commitTexts: texts.commit,
   });
 
   /** What the page in view is laid out for; none before the window has a size. */
   let board: Size | undefined;
 
+  /** The size that the window gives the board now, unless it says nothing. */
+  function given(): Size | undefined {
+    const size = boardBox(canvas);
+    return Math.min(size.width, size.height) < leastSide ? undefined : size;
+  }
+
+  function catchUp() {
+    const now = given() ?? board;
+    if (now?.width !== board?.width || now?.height !== board?.height)
+      window.dispatchEvent(new Event("resize"));
+  }
+
   function measure() {
-    const next = boardBox(canvas);
-    if (Math.min(next.width, next.height) < leastSide) return;
+    const next = given();
+    if (!next) return;
     const scale = board && { x: next.width / board.width, y: next.height / board.height };
     board = next;
     if (!scale || (scale.x === 1 && scale.y === 1)) return;
@@ -182,6 +200,7 @@ export function createSurface(host: SurfaceHost): Surface {
       input.finish();
     },
     letGo: input.letGo,
+    catchUp,
     release: input.clear,
     resize() {
       measure();

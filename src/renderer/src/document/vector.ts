@@ -8,12 +8,13 @@ export const at = (x: number, y: number): Point => ({ x, y });
 export const plus = (a: Point, b: Point): Point => at(a.x + b.x, a.y + b.y);
 export const minus = (a: Point, b: Point): Point => at(a.x - b.x, a.y - b.y);
 export const times = ({ x, y }: Point, factor: number): Point => at(x * factor, y * factor);
-/** The same record with its place stretched away from the upper left corner. */
-export const stretch = <P extends Point>(point: P, { x, y }: Point): P => ({
-  ...point,
-  x: point.x * x,
-  y: point.y * y,
-});
+/** Gives the same record another place. */
+export type Move = <P extends Point>(point: P) => P;
+
+/** Away from the upper left corner. */
+export const stretching =
+  ({ x, y }: Point): Move =>
+  (point) => ({ ...point, x: point.x * x, y: point.y * y });
 export const dot = (a: Point, b: Point): number => a.x * b.x + a.y * b.y;
 export const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y);
 export const squaredDistance = (a: Point, b: Point): number => (a.x - b.x) ** 2 + (a.y - b.y) ** 2;

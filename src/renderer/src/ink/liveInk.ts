@@ -1,13 +1,7 @@
-import type {
-  BoardDocument,
-  LiveStroke,
-  Point,
-  PointerKind,
-  Stroke,
-  StrokePoint,
-} from "../document/document.ts";
+import type { BoardDocument, LiveStroke, PointerKind, Stroke, StrokePoint } from "../document/document.ts";
 import type { BoardHistory } from "../document/history.ts";
 import { currentPage } from "../document/pages.ts";
+import type { Move } from "../document/vector.ts";
 import type { PenTool } from "./penTool.ts";
 import type { BoardView } from "./view.ts";
 
@@ -57,8 +51,8 @@ export interface LiveInk {
   /** Finishes and keeps every stroke as it is now. */
   finish(): void;
   clear(): void;
-  /** The board has another size, by these factors, and what its pens are writing goes along. */
-  rescale(scale: Point): void;
+  /** Moves what the pens of a writing board, or those at the screen, are writing; they go on from there. */
+  carry(move: Move, deviceIndex?: number): void;
   /** Hands every stroke to the view, for its next paint. */
   paint(): void;
   /** `repaint` after a stroke grew, `rebuild` after one left the live ink. */
@@ -162,9 +156,12 @@ export function createLiveInk({ pen, history, doc, view, onCommit }: LiveInkHost
       lives.clear();
     },
 
-    rescale(scale) {
-      pen.rescale(scale);
-      for (const live of lives.values()) live.ahead = [];
+    carry(move, deviceIndex) {
+      for (const [key, live] of lives) {
+        if (deviceIndex === undefined ? key.includes(":") : !key.startsWith(`${deviceIndex}:`)) continue;
+        pen.carry(live.penId, move);
+        live.ahead = [];
+      }
     },
 
     paint() {

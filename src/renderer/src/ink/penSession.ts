@@ -1,6 +1,6 @@
 import { clamp } from "../../../shared/clamp.ts";
 import type { Point, StrokePoint } from "../document/document.ts";
-import { squaredDistance, stretch } from "../document/vector.ts";
+import { type Move, squaredDistance } from "../document/vector.ts";
 
 /** Distance in dip that the points of one curve piece are aimed to lie apart. */
 const minStepPx = 10;
@@ -22,8 +22,8 @@ export interface PenSession {
   seed(point: StrokePoint): void;
   /** Appends what the sample adds to the stroke; `flush` closes the curve at this sample. */
   pushRaw(raw: StrokePoint, flush: boolean, points: StrokePoint[]): void;
-  /** The board has another size, by these factors: the stroke goes on where its ink lies now. */
-  rescale(scale: Point, points: StrokePoint[]): void;
+  /** Moves the stroke, which goes on from there. */
+  carry(move: Move, points: StrokePoint[]): void;
   /** The stroke as it would be if the samples came now and it ended. */
   preview(base: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
@@ -129,12 +129,12 @@ function sessionOf(even: boolean, blunt: boolean, curve: Curve): PenSession {
       else if (before > 0) curve.smoothed = points[before - 1];
     },
 
-    rescale(scale, points) {
-      for (const [index, point] of points.entries()) points[index] = stretch(point, scale);
-      curve.smoothed &&= stretch(curve.smoothed, scale);
-      curve.previous &&= stretch(curve.previous, scale);
-      curve.newest &&= stretch(curve.newest, scale);
-      curve.pieceStart &&= stretch(curve.pieceStart, scale);
+    carry(move, points) {
+      for (const [index, point] of points.entries()) points[index] = move(point);
+      curve.smoothed &&= move(curve.smoothed);
+      curve.previous &&= move(curve.previous);
+      curve.newest &&= move(curve.newest);
+      curve.pieceStart &&= move(curve.pieceStart);
     },
 
     preview(base, samples) {

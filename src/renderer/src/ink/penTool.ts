@@ -1,6 +1,6 @@
-import type { LiveStroke, Point, PointerKind, StrokeKind, StrokePoint } from "../document/document.ts";
+import type { LiveStroke, PointerKind, StrokeKind, StrokePoint } from "../document/document.ts";
 import { appendPoint } from "../document/pages.ts";
-import { stretch } from "../document/vector.ts";
+import type { Move } from "../document/vector.ts";
 import { createPenSession, type PenSession } from "./penSession.ts";
 
 /** Writes strokes: one smoothing session for each pen that is down. */
@@ -18,8 +18,8 @@ export interface PenTool {
   extend(penId: number, stroke: LiveStroke, samples: readonly StrokePoint[], flush: boolean): void;
   end(penId: number): void;
   clear(): void;
-  /** The board has another size, by these factors, and what is being written goes along. */
-  rescale(scale: Point): void;
+  /** Moves what the pen is writing, which goes on from there. */
+  carry(penId: number, move: Move): void;
   /** The points as they would be if the samples came now and the stroke ended. */
   preview(penId: number, points: readonly StrokePoint[], samples: readonly StrokePoint[]): StrokePoint[];
 }
@@ -63,11 +63,11 @@ export function createPenTool(): PenTool {
       pens.clear();
     },
 
-    rescale(scale) {
-      for (const pen of pens.values()) {
-        pen.session.rescale(scale, pen.points);
-        pen.newest &&= stretch(pen.newest, scale);
-      }
+    carry(penId, move) {
+      const pen = pens.get(penId);
+      if (!pen) return;
+      pen.session.carry(move, pen.points);
+      pen.newest &&= move(pen.newest);
     },
 
     preview: (penId, points, samples) => pens.get(penId)?.session.preview(points, samples) ?? [...points],

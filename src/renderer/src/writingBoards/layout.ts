@@ -1,6 +1,7 @@
 import { clamp } from "../../../shared/clamp.ts";
 import type { Bounds } from "../../../shared/size.ts";
 import type { Point } from "../document/document.ts";
+import type { Move } from "../document/vector.ts";
 import type { MessageKey } from "../language.ts";
 
 /** A part of the board canvas, by fractions of its width and height. */
@@ -110,6 +111,15 @@ export function mapInto({ x, y, w, h }: SlotRect, nx: number, ny: number): Point
 /** How far apart two boards write, in dip; below 0 where they share a part of the canvas. */
 export const gapBetween = (a: SlotRect, b: SlotRect): number =>
   Math.max(a.x - b.x - b.w, b.x - a.x - a.w, a.y - b.y - b.h, b.y - a.y - a.h);
+
+/** From each place in one rectangle to the same one in the other. */
+export const betweenRects =
+  (old: SlotRect, next: SlotRect): Move =>
+  (point) => ({
+    ...point,
+    x: next.x + ((point.x - old.x) * next.w) / old.w,
+    y: next.y + ((point.y - old.y) * next.h) / old.h,
+  });
 
 /** Cross projection shows the left board on the right half and the other way round. */
 export function layout2ShownPosition(position: number, crossProject: boolean): number {

@@ -1,6 +1,6 @@
 import { parseColor } from "../../document/color.ts";
 import type { Point, StrokePoint } from "../../document/document.ts";
-import { stretch } from "../../document/vector.ts";
+import { stretching } from "../../document/vector.ts";
 import { boardBox, clearBoard, pointerOnBoard, restCanvas, sizeBitmap } from "../../document/zoom.ts";
 import { createPenSession, type PenSession } from "../../ink/penSession.ts";
 
@@ -117,8 +117,9 @@ export function createLaserLayer(layer: HTMLCanvasElement): LaserLayer {
 
     rescale(scale) {
       if (!trail) return;
-      trail.session.rescale(scale, trail.points);
-      trail.tip = stretch(trail.tip, scale);
+      const move = stretching(scale);
+      trail.session.carry(move, trail.points);
+      trail.tip = move(trail.tip);
     },
 
     resize() {

@@ -1,7 +1,7 @@
 import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
-import { stretch } from "../../document/vector.ts";
+import { stretching } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
 import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
@@ -57,6 +57,8 @@ interface PointerInputHost {
   takers: Readonly<PointerTakers>;
   /** On every accepted press, before it goes anywhere. */
   onBoardDown(): void;
+  /** Before the place of a pointer on the board is asked for. */
+  catchUp(): void;
   commitTexts(): void;
 }
 
@@ -220,6 +222,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function press(event: PointerEvent): void {
     if (!isDrawingButton(event)) return;
+    host.catchUp();
     host.commitTexts();
     host.onBoardDown();
     const role = roleOf(event);
@@ -229,6 +232,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function move(event: PointerEvent): void {
+    host.catchUp();
     const { pointerId } = event;
     const pointer = held.get(pointerId);
     if (!pointer) {
@@ -350,11 +354,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     },
     clear,
     rescale(scale) {
-      for (const { role, last } of [...held.values()]) if (role.kind === "selection") release(last);
-      // The highlighters too: the pen tool has all of them.
-      ink.rescale(scale);
-      // From there on they erase.
-      for (const { path } of erasers()) path.push(stretch(path.at(-1)!, scale));
+      const move = stretching(scale);
+      ink.carry(move);
+      for (const [pointerId, { role, last }] of [...held]) {
+        if (role.kind === "selection") release(last);
+        if (role.kind === "highlighter") pen.carry(pointerId, move);
+        // What it erases next begins there.
+        if (role.kind === "eraser") role.path.push(move(role.path.at(-1)!));
+      }
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { Point } from "../../document/document.ts";
-import { stretch } from "../../document/vector.ts";
+import { stretching } from "../../document/vector.ts";
 import { element } from "../../ui/element.ts";
 import { type PointerDrag, pointerDrag } from "../../ui/pointerDrag.ts";
 import type { Gesture, Pose } from "./pose.ts";
@@ -121,7 +121,7 @@ export function createFrame<State extends Pose>(
   /** It stays beside the same ink. */
   function rescale(scale: Point): void {
     letGo();
-    change(stretch(state, scale));
+    change(stretching(scale)(state));
   }
 
   raise();

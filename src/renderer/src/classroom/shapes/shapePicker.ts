@@ -1,7 +1,7 @@
 import type { BoardDocument, Point, Stroke } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
-import { stretch } from "../../document/vector.ts";
+import { stretching } from "../../document/vector.ts";
 import { pointerOnBoard } from "../../document/zoom.ts";
 import { evenStroke, instrumentPen } from "../../ink/evenInk.ts";
 import { pointerKind } from "../../ink/pointerSamples.ts";
@@ -79,7 +79,8 @@ export function createShapePicker(host: ShapePickerHost): ShapePicker {
 
     rescale(scale) {
       if (!drag) return;
-      drag = { ...drag, origin: stretch(drag.origin, scale), current: stretch(drag.current, scale) };
+      const move = stretching(scale);
+      drag = { ...drag, origin: move(drag.origin), current: move(drag.current) };
       preview.show(outline(), instrumentPen(settings));
     },
 

@@ -1,4 +1,5 @@
 import type { BoardCard } from "../../../../shared/boards.ts";
+import type { Point } from "../../document/document.ts";
 import { contentRect, layout2ShownPosition, type SlotRect } from "../../writingBoards/layout.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { BoardSettings } from "../settings.ts";
@@ -14,8 +15,8 @@ export interface BoardPlaceHost {
 interface BoardPlace {
   find(deviceIndex: number): BoardCard | undefined;
   shownPosition(board: BoardCard): number;
-  /** The board's letterbox in its slot; none for a board without a slot. */
-  rect(board: BoardCard): SlotRect | undefined;
+  /** The board's letterbox in its slot; none for a board without a slot. `scale` is for a canvas of another size. */
+  rect(board: BoardCard, scale?: Point): SlotRect | undefined;
 }
 
 export function createBoardPlace({ roster, canvas, settings }: BoardPlaceHost): BoardPlace {
@@ -24,13 +25,13 @@ export function createBoardPlace({ roster, canvas, settings }: BoardPlaceHost): 
   return {
     find: (deviceIndex) => roster.current().boards.find((board) => board.deviceIndex === deviceIndex),
     shownPosition,
-    rect: (board) =>
+    rect: (board, { x, y } = { x: 1, y: 1 }) =>
       contentRect(
         shownPosition(board),
         board.widthMm,
         board.heightMm,
-        canvas.clientWidth,
-        canvas.clientHeight,
+        canvas.clientWidth * x,
+        canvas.clientHeight * y,
       ),
   };
 }

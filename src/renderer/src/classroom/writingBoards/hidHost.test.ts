@@ -73,6 +73,7 @@ function setUp() {
     view,
     penColor: () => "#ffffff",
     penSize: () => 4,
+    catchUp() {},
     writingPage: () => doc.pageIndex === 0,
     showWritingPage() {
       ink.clear();
@@ -505,13 +506,12 @@ test("an eraser leaves the strokes alone that a hand is carrying away", () => {
 });
 
 test("on a display of another size pens write on, and erasers wipe nothing between their old and new places", () => {
-  const { doc, canvas, host, ink, touch, draw, lift, write, strokes } = setUp();
+  const { doc, canvas, host, touch, draw, lift, write, strokes } = setUp();
   function changeDisplay(width: number, height: number) {
     const page = { ...doc.pages[0]!, width: canvas.clientWidth, height: canvas.clientHeight };
-    host.pauseErasers();
-    ink.rescale({ x: width / page.width, y: height / page.height });
-    doc.pages = refitPages([page], { width, height });
     Object.assign(canvas, { clientWidth: width, clientHeight: height });
+    host.rescale({ x: width / page.width, y: height / page.height });
+    doc.pages = refitPages([page], { width, height });
   }
   write(1, 0, 0.1, 0.9);
   touch(1, 1, 0.8, felt);
@@ -523,7 +523,8 @@ test("on a display of another size pens write on, and erasers wipe nothing betwe
   lift(1, 1, 0.8);
   vi.advanceTimersByTime(1000);
   draw(2, 0, 0.2, 0.3);
-  changeDisplay(1920, 1080);
+  // With other proportions the boards lie elsewhere in their halves.
+  changeDisplay(1920, 1200);
   draw(2, 0, 0.3, 0.4);
   lift(2, 0, 0.4);
   expect(strokes()).toEqual([
@@ -531,6 +532,7 @@ test("on a display of another size pens write on, and erasers wipe nothing betwe
     [790, 860],
     [1150, 1340],
   ]);
+  expect(new Set(doc.pages[0]!.strokes.at(-1)!.points.map(({ y }) => Math.round(y)))).toEqual(new Set([600]));
 });
 
 /** Pens, felts and hands that come and go on one board for some seconds, each report with its time. */

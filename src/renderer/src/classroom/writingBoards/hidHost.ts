@@ -6,7 +6,7 @@ import {
   type EraserHull,
   noContact,
 } from "../../../../shared/boards.ts";
-import type { BoardDocument, Stroke, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, Point, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
 import { createEraserGrace } from "../../ink/eraserGrace.ts";
@@ -22,7 +22,7 @@ import {
 } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
-import { mapInto } from "../../writingBoards/layout.ts";
+import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
 import { autoErase } from "../contactSize.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
@@ -37,6 +37,8 @@ interface HidHostOptions extends BoardPlaceHost {
   view: Pick<BoardView, "paintDry" | "clearInk" | "showHidEraser">;
   penColor(): string;
   penSize(): number;
+  /** Before the place of a contact on the canvas is asked for. */
+  catchUp(): void;
   writingPage(): boolean;
   showWritingPage(): void;
   zoomedBoard(): number | undefined;
@@ -52,8 +54,8 @@ export interface HidHost {
   armDetect(done: (deviceIndex: number) => void): void;
   disarmDetect(): void;
   setLocked(on: boolean): void;
-  /** Before what lies on the board moves, or the erasers would wipe the way between their old and new places. */
-  pauseErasers(): void;
+  /** The canvas has another size, by these factors. Pens write on, wherever their boards lie on it now. */
+  rescale(scale: Point): void;
 }
 
 type Role = "pen" | "eraser" | "snip" | "muted";
@@ -189,6 +191,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   }
 
   function receiveFrame(frame: BoardFrame) {
+    options.catchUp();
     const { deviceIndex } = frame;
     const asked = identify.armed();
     if (asked) {
@@ -214,6 +217,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function receiveHull(hull: EraserHull) {
     if (locked || identify.armed()) return;
+    options.catchUp();
     const board = place.find(hull.deviceIndex);
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
@@ -232,7 +236,15 @@ export function createHidHost(options: HidHostOptions): HidHost {
       identify.arm(done);
     },
     disarmDetect: identify.disarm,
-    pauseErasers: erasers.endAll,
+    rescale(scale) {
+      // They would wipe the way between their old and new places.
+      erasers.endAll();
+      for (const board of roster.current().boards) {
+        const old = place.rect(board, { x: 1 / scale.x, y: 1 / scale.y });
+        const next = place.rect(board);
+        if (old && next) ink.carry(betweenRects(old, next), board.deviceIndex);
+      }
+    },
     setLocked(on) {
       locked = on;
       if (on) contacts.pause();

@@ -40,6 +40,7 @@ export function joinWritingBoards(
     },
     penColor: () => settings.penColor,
     penSize: () => settings.penSize,
+    catchUp: surface.catchUp,
     writingPage: () => doc.pageIndex === 0,
     showWritingPage,
     zoomedBoard: zoom.deviceIndex,
@@ -113,7 +114,7 @@ export function joinWritingBoards(
       input.setLocked(locked || leaving);
     },
     beforeResize: zoom.apply,
-    onRescale: input.pauseErasers,
+    onRescale: input.rescale,
     onSlidesAdded: () => zoom.clear(doc.pageIndex === 0),
     beforePaint: () => zoom.sync(doc.pageIndex),
     onPagesChanged: chrome.refresh,
