@@ -24,9 +24,9 @@ export async function slideFigures(): Promise<Figure[]> {
 
     const bitmaps = await page.evaluateHandle(() => {
       const all: ImageBitmap[] = [];
-      const { transferToImageBitmap } = OffscreenCanvas.prototype;
-      OffscreenCanvas.prototype.transferToImageBitmap = function () {
-        all.push(transferToImageBitmap.call(this));
+      const create = window.createImageBitmap;
+      window.createImageBitmap = async (...args: unknown[]) => {
+        all.push(await Reflect.apply(create, window, args));
         return all.at(-1)!;
       };
       return all;

@@ -207,7 +207,7 @@ test("coloured lines on and beside a photograph stay sharp in its JPEG", async (
     const drawn = surface.getImageData(0, 0, 400, 300).data;
     surface.drawImage(await createImageBitmap(file), 0, 0);
     const kept = surface.getImageData(0, 0, 400, 300).data;
-    return { type: file.type, faded: kept.filter((value, at) => Math.abs(value - drawn[at]!) > 60).length };
+    return { type: file.type, faded: kept.filter((value, at) => Math.abs(value - drawn[at]!) > 40).length };
   });
   expect([type, faded]).toEqual(["image/jpeg", 0]);
 });

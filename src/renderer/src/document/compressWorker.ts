@@ -6,6 +6,6 @@ self.onmessage = ({
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   // Through a "2d" context an opaque picture would get an alpha channel, and a PDF could not take it as it is.
   canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(picture);
-  const file = format === "opaque" ? packPicture(canvas, () => true) : canvas.convertToBlob(format);
+  const file = format === "opaque" ? packPicture(canvas) : canvas.convertToBlob(format);
   file.then((packed) => self.postMessage(packed), reportError);
 };

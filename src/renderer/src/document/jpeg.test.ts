@@ -1,7 +1,7 @@
 import jpeg from "jpeg-js";
 import { expect, it } from "vitest";
 import { seededNumbers } from "../../../../test/support/seeded.ts";
-import { encodeJpeg } from "./jpeg.ts";
+import { createJpeg } from "./jpeg.ts";
 
 it.each([
   [1, 1],
@@ -16,7 +16,11 @@ it.each([
     const values = [100 + x / 3, x % 7 === 0 ? 255 : 0, x > 100 ? 128 + 127 * noise() : 40, 255];
     data[at] = values[at % 4]!;
   }
-  const file = await encodeJpeg({ data, width, height } as ImageData).arrayBuffer();
+  const packing = createJpeg(width, height);
+  for (let top = 0; top < height; top += 16) {
+    packing.add(data.subarray(4 * width * top, 4 * width * (top + 16)), () => true);
+  }
+  const file = await packing.finish().arrayBuffer();
   const read = jpeg.decode(file, { useTArray: true });
   expect([read.width, read.height]).toEqual([width, height]);
   const errors = read.data.map((value, at) => Math.abs(value - data[at]!));

@@ -1,8 +1,9 @@
 /*
- * Packs a picture as a JPEG whose colours are as sharp as its shapes. The platform's own JPEGs have that only at full
- * quality, which takes four times the room. All tables are those of the standard, the steps at a quality of 92 %.
+ * Packs a picture as a JPEG whose colours can be as sharp as its shapes. The platform's own JPEGs have that only at
+ * full quality, which takes four times the room. All tables are those of the standard, the steps at a quality of 92 %.
  */
 
+/** Of the blocks that are packed by themselves, in pixels. */
 const side = 8;
 
 /** The steps to which a block's frequencies are rounded, those of brightness and those of colour. */
@@ -92,12 +93,14 @@ function transform(block: Float32Array, at: number, step: number): void {
 }
 const factors = [1, 1.387039845, 1.306562965, 1.175875602, 1, 0.785694958, 0.5411961, 0.275899379];
 /** What a frequency is multiplied by, in the order of the file. */
-const scales = steps.map((table) =>
+const [light, sharpColor] = steps.map((table) =>
   Float32Array.from(
     zigzag,
     (place) => 1 / (table[place]! * factors[place >> 3]! * factors[place & 7]! * side),
   ),
-);
+) as [Float32Array, Float32Array];
+/** Half as sharp both ways, as the colours of an ordinary JPEG: nobody sees more in a photograph. */
+const softColor = sharpColor.map((scale, index) => ((zigzag[index]! & 0b100_100) === 0 ? scale : 0));
 
 function head(width: number, height: number): Uint8Array<ArrayBuffer> {
   const segment = (marker: number, ...data: number[]) => [
@@ -119,7 +122,11 @@ function head(width: number, height: number): Uint8Array<ArrayBuffer> {
   );
 }
 
-export function encodeJpeg({ data, width, height }: ImageData): Blob {
+/**
+ * Takes the rows of an opaque picture from the top down, in RGBA and a multiple of 8 at a time but for the last, with a
+ * function that tells where the colours have to be sharp.
+ */
+export function createJpeg(width: number, height: number) {
   const parts = [head(width, height)];
   const [levels, details] = [readCodes(levelCodes), readCodes(detailCodes)];
   /** One row of blocks, of which a value takes 27 bits at most, and twice the bytes if all are 255. */
@@ -169,29 +176,38 @@ export function encodeJpeg({ data, width, height }: ImageData): Blob {
     return level;
   }
 
-  const [light, blue, red] = [new Float32Array(64), new Float32Array(64), new Float32Array(64)];
+  const [lights, blues, reds] = [new Float32Array(64), new Float32Array(64), new Float32Array(64)];
   let [lightLevel, blueLevel, redLevel] = [0, 0, 0];
-  for (let top = 0; top < height; top += side) {
-    for (let left = 0; left < width; left += side) {
-      for (let place = 0; place < side * side; place++) {
-        // A block that reaches over the edge goes on with the last pixel.
-        const x = Math.min(left + (place & 7), width - 1);
-        const at = 4 * (Math.min(top + (place >> 3), height - 1) * width + x);
-        const r = data[at]!;
-        const b = data[at + 2]!;
-        const y = 0.299 * r + 0.587 * data[at + 1]! + 0.114 * b;
-        light[place] = y - 128;
-        blue[place] = (b - y) / 1.772;
-        red[place] = (r - y) / 1.402;
+
+  return {
+    add(rows: Uint8ClampedArray, isSharp: (x: number, y: number) => boolean): void {
+      const count = rows.length / (4 * width);
+      for (let top = 0; top < count; top += side) {
+        for (let left = 0; left < width; left += side) {
+          for (let place = 0; place < side * side; place++) {
+            // A block that reaches over the edge goes on with the last pixel.
+            const x = Math.min(left + (place & 7), width - 1);
+            const at = 4 * (Math.min(top + (place >> 3), count - 1) * width + x);
+            const r = rows[at]!;
+            const b = rows[at + 2]!;
+            const y = 0.299 * r + 0.587 * rows[at + 1]! + 0.114 * b;
+            lights[place] = y - 128;
+            blues[place] = (b - y) / 1.772;
+            reds[place] = (r - y) / 1.402;
+          }
+          const color = isSharp(left, top) ? sharpColor : softColor;
+          lightLevel = writeBlock(lights, light, lightLevel);
+          blueLevel = writeBlock(blues, color, blueLevel);
+          redLevel = writeBlock(reds, color, redLevel);
+        }
+        parts.push(row.slice(0, length));
+        length = 0;
       }
-      lightLevel = writeBlock(light, scales[0]!, lightLevel);
-      blueLevel = writeBlock(blue, scales[1]!, blueLevel);
-      redLevel = writeBlock(red, scales[1]!, redLevel);
-    }
-    parts.push(row.slice(0, length));
-    length = 0;
-  }
-  write(0x7f, 7);
-  parts.push(row.slice(0, length), Uint8Array.of(0xff, 0xd9));
-  return new Blob(parts, { type: "image/jpeg" });
+    },
+    finish(): Blob {
+      write(0x7f, 7);
+      parts.push(row.slice(0, length), Uint8Array.of(0xff, 0xd9));
+      return new Blob(parts, { type: "image/jpeg" });
+    },
+  };
 }

@@ -1,96 +1,73 @@
-import { encodeJpeg } from "./jpeg.ts";
+import { findColoredLines } from "./coloredSquares.ts";
+import { createJpeg } from "./jpeg.ts";
+import { band, type PictureRows, withPictureRows } from "./pictureRows.ts";
 
 /** More bytes to a pixel than a PNG takes for text and drawings; photographs take up to three. */
 const mostOfPng = 0.5;
 /** On a board nobody can tell it from the photograph, and it takes a tenth of the PNG or less. */
 const photograph = { type: "image/jpeg", quality: 0.92 };
 
-/** The side in pixels of the squares that a JPEG packs by themselves. */
-const square = 16;
-/** How far the colours of neighbours lie apart at the edge of a letter, and how many such edges are no camera's noise. */
-const [edge, leastEdges] = [100, 6];
+/** Of so many rows each, so many are packed to guess how large the whole PNG gets. */
+const [sampleStep, sampleRows] = [256, 8];
+/** Smaller pictures are packed at once, in pixels. */
+const leastToGuess = 2 ** 20;
+/** How many times as large as the PNG the guess may be. */
+const guessError = 1.5;
 
-/** How many edges of coloured letters and lines each square has, row by row. */
-function countEdges({ data, width, height }: ImageData, columns: number): Uint8Array {
-  const pixels = new Uint32Array(data.buffer);
-  const counts = new Uint8Array(columns * Math.ceil(height / square));
-  // With the row below, every second row tells of level lines too.
-  for (let y = 0; y < height - 1; y += 2) {
-    const row = columns * Math.floor(y / square);
-    for (let column = 0; column < columns; column++) {
-      const start = y * width + column * square;
-      const end = Math.min(start + square, (y + 1) * width - 1);
-      let [falling, rising] = [0, 0];
-      let [lastRed, lastBlue, lastRedBelow, lastBlueBelow] = [0, 0, 0, 0];
-      for (let at = start; at <= end; at++) {
-        const above = pixels[at]!;
-        const below = pixels[at + width]!;
-        const green = (above >> 8) & 255;
-        const greenBelow = (below >> 8) & 255;
-        const red = (above & 255) - green;
-        const blue = ((above >> 16) & 255) - green;
-        const redBelow = (below & 255) - greenBelow;
-        const blueBelow = ((below >> 16) & 255) - greenBelow;
-        // A line at 45 degrees has no edge along itself, only across.
-        if (at > start) {
-          if (Math.abs(redBelow - lastRed) > edge || Math.abs(blueBelow - lastBlue) > edge) falling++;
-          if (Math.abs(red - lastRedBelow) > edge || Math.abs(blue - lastBlueBelow) > edge) rising++;
-        }
-        lastRed = red;
-        lastBlue = blue;
-        lastRedBelow = redBelow;
-        lastBlueBelow = blueBelow;
-      }
-      counts[row + column]! += Math.max(falling, rising);
-    }
+/** About how many bytes the picture takes as a PNG; 0 when it is small. */
+async function guessPng({ width, height, read }: PictureRows): Promise<number> {
+  if (width * height < leastToGuess) return 0;
+  // At uneven distances, or what a drawing repeats would count too much or not at all.
+  const tops = Array.from({ length: Math.max(1, Math.floor(height / sampleStep)) }, (_, index) =>
+    Math.floor((index + ((0.618 * index) % 1)) * sampleStep),
+  );
+  const sample = new OffscreenCanvas(width, tops.length * sampleRows);
+  const surface = sample.getContext("2d", { alpha: false, willReadFrequently: true })!;
+  for (const [index, top] of tops.entries()) {
+    surface.putImageData(new ImageData(await read(top, sampleRows), width), 0, index * sampleRows);
   }
-  return counts;
+  const { size } = await sample.convertToBlob();
+  return (size / sample.height) * height;
 }
 
-/** The left and top of every square with coloured letters or lines, which would fade in an ordinary JPEG. */
-function* coloredLines(image: ImageData): Generator<[left: number, top: number]> {
-  const columns = Math.ceil(image.width / square);
-  const counts = countEdges(image, columns);
-  const isClear = (row: number, column: number) =>
-    column >= 0 && column < columns && counts[row * columns + column]! >= leastEdges;
-  for (const [index, edges] of counts.entries()) {
-    if (edges === 0) continue;
-    const [row, column] = [Math.floor(index / columns), index % columns];
-    // A line may only cut the corner of a square on its way.
-    const near = [row - 1, row, row + 1].some((y) =>
-      [column - 1, column, column + 1].some((x) => isClear(y, x)),
-    );
-    if (near) yield [column * square, row * square];
+async function isOpaque({ height, hasAlpha, read }: PictureRows): Promise<boolean> {
+  for (let top = 0; hasAlpha && top < height; top += band) {
+    const rows = await read(top);
+    for (let alpha = 3; alpha < rows.length; alpha += 4) if (rows[alpha] !== 255) return false;
   }
+  return true;
 }
 
 /** A JPEG in which coloured letters and lines stay sharp. */
-async function packPhotograph(canvas: OffscreenCanvas): Promise<Blob> {
-  const { width, height } = canvas;
-  const surface = new OffscreenCanvas(width, height).getContext("2d", {
-    alpha: false,
-    willReadFrequently: true,
-  })!;
-  surface.drawImage(canvas, 0, 0);
-  const own = surface.getImageData(0, 0, width, height);
-  const squares = [...coloredLines(own)];
-  const jpeg = await canvas.convertToBlob(photograph);
-  if (squares.length === 0) return jpeg;
-  // What has been such a JPEG takes hardly more room in one with sharp colours.
-  const packed = await createImageBitmap(jpeg);
-  surface.drawImage(packed, 0, 0);
-  packed.close();
-  for (const [left, top] of squares) surface.putImageData(own, 0, 0, left, top, square, square);
-  return encodeJpeg(surface.getImageData(0, 0, width, height));
+async function packPhotograph(canvas: OffscreenCanvas, picture: PictureRows): Promise<Blob> {
+  const hasLine = await findColoredLines(picture);
+  if (!hasLine) return canvas.convertToBlob(photograph);
+  const jpeg = createJpeg(picture.width, picture.height);
+  for (let top = 0; top < picture.height; top += band) {
+    jpeg.add(await picture.read(top), (x, y) => hasLine(x, top + y));
+  }
+  return jpeg.finish();
 }
 
 /**
  * The picture in the format that suits it: a PNG keeps letters and lines sharp, but a lesson of photographs would grow
  * to gigabytes. A JPEG has no alpha channel.
  */
-export async function packPicture(canvas: OffscreenCanvas, isOpaque: () => boolean): Promise<Blob> {
-  const png = await canvas.convertToBlob();
-  if (png.size <= mostOfPng * canvas.width * canvas.height || !isOpaque()) return png;
-  const jpeg = await packPhotograph(canvas);
-  return jpeg.size < png.size ? jpeg : png;
+export function packPicture(canvas: OffscreenCanvas): Promise<Blob> {
+  return withPictureRows(canvas, async (picture) => {
+    const guess = await guessPng(picture);
+    let png: Promise<Blob> | undefined;
+    const packPng = () => {
+      png ??= canvas.convertToBlob();
+      return png;
+    };
+    // Of a photograph a PNG takes several times as long as its JPEG.
+    const pngTakesMoreThan = async (size: number) =>
+      size * guessError < guess || size < (await packPng()).size;
+
+    const suitsPng = !(await pngTakesMoreThan(mostOfPng * picture.width * picture.height));
+    if (suitsPng || !(await isOpaque(picture))) return packPng();
+    const jpeg = await packPhotograph(canvas, picture);
+    return (await pngTakesMoreThan(jpeg.size)) ? jpeg : packPng();
+  });
 }

@@ -22,24 +22,19 @@ export function blobFromBase64(base64: string): Blob {
 export async function pngFromUpload(
   base64: string,
   maxPixels = Infinity,
-  pack: (canvas: OffscreenCanvas, isOpaque: () => boolean) => Promise<Blob> = (canvas) =>
-    canvas.convertToBlob(),
+  pack = (canvas: OffscreenCanvas) => canvas.convertToBlob(),
 ): Promise<DecodedPng | null> {
   try {
     const picture = await createImageBitmap(blobFromBase64(base64));
     const { width, height } = picture;
     const scale = Math.min(1, Math.sqrt(maxPixels / (width * height)));
     const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
-    const surface = canvas.getContext("2d")!;
+    // In main memory, where it is read faster than from the graphics card.
+    const surface = canvas.getContext("2d", { willReadFrequently: true })!;
     surface.imageSmoothingQuality = "high";
     surface.drawImage(picture, 0, 0, canvas.width, canvas.height);
     picture.close();
-    const isOpaque = () => {
-      const { data } = surface.getImageData(0, 0, canvas.width, canvas.height);
-      for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha] !== 255) return false;
-      return true;
-    };
-    const file = await pack(canvas, isOpaque);
+    const file = await pack(canvas);
     return { pngBase64: (await file.bytes()).toBase64(), width, height };
   } catch {
     return null;

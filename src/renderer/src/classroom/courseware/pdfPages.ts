@@ -26,6 +26,8 @@ export async function openPdf(data: Uint8Array): Promise<Slides> {
     standardFontDataUrl: assets("standard_fonts"),
     wasmUrl: assets("wasm"),
     iccUrl: assets("iccs"),
+    // The browser's own limit. The library would look for it anew at each large picture, longer than that takes.
+    canvasMaxAreaInBytes: 2 ** 30,
   });
   const close = () => task.destroy().catch(() => {});
   try {
@@ -44,30 +46,35 @@ async function renderPdfPage(
   boardColor: string,
 ): Promise<string> {
   const page = await pdf.getPage(number);
-  const slide = document.createElement("canvas");
+  // The library paints it in main memory: a picture that the graphics card holds is lost with its next reset.
+  const output = document.createElement("canvas");
   try {
     const ratio = Math.min(maxRatio, boardPixelRatio());
-    const output = new OffscreenCanvas(Math.round(width * ratio), Math.round(height * ratio));
+    Object.assign(output, { width: Math.round(width * ratio), height: Math.round(height * ratio) });
     const own = page.getViewport({ scale: 1 });
     const scale = Math.min(output.width / Math.max(1, own.width), output.height / Math.max(1, own.height));
-    const viewport = page.getViewport({ scale });
+    const slide = page.getViewport({ scale });
     // A side that should fill the board may come out a hair short of it.
     const pixels = (length: number) => Math.max(1, Math.floor(length + 1e-6));
-    const [w, h] = [pixels(viewport.width), pixels(viewport.height)];
-    Object.assign(slide, { width: w, height: h });
-    await page.render({ canvas: slide, viewport }).promise;
-
-    // In main memory, since a picture that the graphics card holds is lost with its next reset.
-    const surface = output.getContext("2d", { willReadFrequently: true })!;
-    surface.fillStyle = boardTone(boardColor).css;
-    surface.fillRect(0, 0, output.width, output.height);
+    const [w, h] = [pixels(slide.width), pixels(slide.height)];
     // On whole pixels, or every letter would blur.
-    surface.drawImage(slide, Math.floor((output.width - w) / 2), Math.floor((output.height - h) / 2));
-    const file = await compressCanvas(output, "opaque");
+    const [left, top] = [Math.floor((output.width - w) / 2), Math.floor((output.height - h) / 2)];
+    const viewport = page.getViewport({ scale, offsetX: left, offsetY: top });
+    await page.render({ canvas: output, viewport }).promise;
+
+    const surface = output.getContext("2d")!;
+    surface.fillStyle = boardTone(boardColor).css;
+    surface.fillRect(0, 0, left, output.height);
+    surface.fillRect(left + w, 0, output.width, output.height);
+    surface.fillRect(0, 0, output.width, top);
+    surface.fillRect(0, top + h, output.width, output.height);
+    const [decoded, file] = await Promise.all([createImageBitmap(output), compressCanvas(output, "opaque")]);
     const picture = `data:${file.type};base64,${(await file.bytes()).toBase64()}`;
-    rememberPageBackground(picture, output.transferToImageBitmap());
+    rememberPageBackground(picture, decoded);
     return picture;
   } finally {
     page.cleanup();
+    // Its memory would otherwise wait for the next tidying.
+    output.width = 0;
   }
 }

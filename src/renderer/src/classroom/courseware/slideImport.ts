@@ -33,6 +33,9 @@ export interface ImportHost {
   cancelled(): boolean;
 }
 
+/** While one is packed, the next is painted. */
+const slidesAtOnce = 2;
+
 /** How many slides the board has room for. */
 export function roomFor({ pages }: BoardDocument, { replace, keepWritingPage }: ImportPlan): number {
   return maxPages - (replace ? Number(keepWritingPage) : pages.length);
@@ -95,9 +98,16 @@ export async function addSlides(
     }
     const slides = await opening;
     const total = Math.min(slides.count, roomFor(doc, plan));
+    const coming: Promise<string>[] = [];
     while (added.length < total && !isFull() && !host.cancelled()) {
       host.report(added.length + 1, total);
-      const backgroundImage = await slides.render(added.length + 1, plan.size, plan.boardColor);
+      while (coming.length < slidesAtOnce && added.length + coming.length < total) {
+        const slide = slides.render(added.length + coming.length + 1, plan.size, plan.boardColor);
+        // After a cancel nobody waits for it.
+        slide.catch(() => {});
+        coming.push(slide);
+      }
+      const backgroundImage = await coming.shift()!;
       if (host.cancelled() || isFull()) break;
       add({ ...createPage(), ...plan.size, backgroundImage });
       await wait(0);
