@@ -101,3 +101,58 @@ test.skipIf(!hasReader).each([
   const shown = await difference(page, Buffer.from(png, "base64"), pictureOf(file, 1));
   expect(shown.worst).toBeLessThan(within);
 });
+
+test.skipIf(!hasReader)(
+  "a photograph goes into a PDF as it is, unless it would look different there",
+  async () => {
+    const { page } = source;
+    const board = await showSurface(page);
+    const [pdf, photo] = await board.evaluate(async ({ doc, settings }) => {
+      const { compressCanvas } = await load<
+        typeof import("../../src/renderer/src/document/compressCanvas.ts")
+      >("/src/document/compressCanvas.ts");
+      const { createPage } =
+        await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+      const { pagesToPdf } =
+        await load<typeof import("../../src/renderer/src/export/pdf.ts")>("/src/export/pdf.ts");
+
+      const canvas = new OffscreenCanvas(640, 400);
+      const surface = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
+      const pixels = surface.createImageData(640, 400);
+      for (let at = 0; at < pixels.data.length; at++) {
+        const light = [at / 8000, 160 - at / 8000, (at % 2560) / 20, 255][at % 4]!;
+        pixels.data[at] = light + 12 * Math.abs(Math.sin(at * at));
+      }
+      surface.putImageData(pixels, 0, 0);
+      const file = await (await compressCanvas(canvas, "opaque")).bytes();
+      // As a camera notes that it was held upside down.
+      const exif = [0x45, 0x78, 0x69, 0x66, 0, 0, 0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1];
+      const turned = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 3, 0, 0, 0, 0, 0, 0];
+      const note = [0xff, 0xe1, 0, 2 + exif.length + turned.length, ...exif, ...turned];
+      const upsideDown = Uint8Array.of(...file.subarray(0, 2), ...note, ...file.subarray(2));
+
+      const slide = (jpeg: Uint8Array) => ({
+        ...createPage(),
+        backgroundImage: `data:image/jpeg;base64,${jpeg.toBase64()}`,
+      });
+      const points = [100, 300, 500].map((x) => ({ x, y: 200, pressure: 1 }));
+      const stroke = { color: "#ffffff", size: 6, kind: "pen", pointer: "pen", points } as const;
+      doc.pages = [slide(file), slide(upsideDown), { ...slide(file), strokes: [stroke] }];
+      const pdf = await pagesToPdf(doc, settings.boardColor, settings.boardGrid, 640, 400);
+      return [pdf!.toBase64(), file.toBase64()] as const;
+    });
+    const file = Buffer.from(pdf, "base64");
+    expect(file.includes(Buffer.from(photo, "base64"))).toBe(true);
+    for (const index of [0, 1, 2]) {
+      await board.evaluate(async ({ doc, resize }, next) => {
+        const { decodeView } =
+          await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");
+        doc.pageIndex = next;
+        await decodeView(doc);
+        resize();
+      }, index);
+      const shown = await difference(page, await page.screenshot(), pictureOf(file, index + 1));
+      expect(shown.worst).toBeLessThan(40);
+    }
+  },
+);

@@ -1,5 +1,8 @@
-/** How many rows are read at a time at most: the whole picture would take as much memory again. */
-export const band = 64;
+/**
+ * How many rows are read at a time at most: the whole picture would take as much memory again, and a graphics card gives
+ * out all of it each time.
+ */
+export const band = 256;
 
 export interface PictureRows {
   width: number;

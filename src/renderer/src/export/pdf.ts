@@ -3,6 +3,7 @@ import { minuteStamp } from "../../../shared/localTime.ts";
 import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { withPagePictures } from "../document/images.ts";
+import { plainJpeg } from "../document/jpegFile.ts";
 import { copyDocument } from "../document/pages.ts";
 import { boardPixelRatio, type Surface } from "../document/zoom.ts";
 import { writtenPage } from "../ink/pageFit.ts";
@@ -20,6 +21,8 @@ interface PdfSheet {
   /** In dip. */
   width: number;
   height: number;
+  /** A picture that already is all there is to see, as an address or bare Base64. It may still have to be painted. */
+  picture?: string | undefined;
   /** Covers the whole sheet; the surface is scaled to dip. */
   paint(surface: Surface): void | Promise<void>;
 }
@@ -31,16 +34,27 @@ export async function sheetsToPdf(sheets: readonly PdfSheet[]): Promise<Uint8Arr
   const { createPdf } = await import("./pdfFile.ts");
   const pdf = await createPdf();
   const canvas = document.createElement("canvas");
-  async function add({ width, height, paint }: PdfSheet): Promise<void> {
-    const scale = Math.min(maxRatio, boardPixelRatio(), maxSide / Math.max(width, height));
-    canvas.width = Math.max(1, Math.round(width * scale));
-    canvas.height = Math.max(1, Math.round(height * scale));
-    const surface = canvas.getContext("2d", { alpha: false })!;
-    surface.scale(scale, scale);
-    await paint(surface);
-    await pdf.addPage(width, height, canvas);
+  let packing = Promise.resolve();
+
+  /** Ends when the sheet is painted and the one before it is packed. */
+  async function add({ width, height, picture, paint }: PdfSheet): Promise<void> {
+    const jpeg = picture && plainJpeg(picture, maxSide);
+    if (!jpeg) {
+      const scale = Math.min(maxRatio, boardPixelRatio(), maxSide / Math.max(width, height));
+      canvas.width = Math.max(1, Math.round(width * scale));
+      canvas.height = Math.max(1, Math.round(height * scale));
+      const surface = canvas.getContext("2d", { alpha: false })!;
+      surface.scale(scale, scale);
+      await paint(surface);
+    }
+    await packing;
+    // The canvas is free again at once.
+    packing = pdf.addPage(width, height, jpeg || canvas);
+    packing.catch(() => {});
   }
+
   for (const sheet of sheets) await withTimeout(add(sheet), sheetLimitMs);
+  await withTimeout(packing, sheetLimitMs);
   return pdf.save();
 }
 
@@ -59,7 +73,8 @@ export function pagesToPdf(
       const height = Math.max(1, Math.round(page.height >= 1 ? page.height : viewHeight));
       const paint = (surface: Surface) =>
         withPagePictures(page, () => paintSharePage(surface, page, width, height, color, grid));
-      return { width, height, paint };
+      const isBare = [page.strokes, page.images, page.texts].every((marks) => marks.length === 0);
+      return { width, height, picture: isBare ? page.backgroundImage : undefined, paint };
     }),
   );
 }

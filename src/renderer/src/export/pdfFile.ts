@@ -11,8 +11,8 @@ import { compressCanvas } from "../document/compressCanvas.ts";
 
 /** A PDF of which every page is one picture. */
 interface PdfFile {
-  /** Adds a page of a size in dip that shows what is on the opaque canvas now. */
-  addPage(width: number, height: number, canvas: HTMLCanvasElement): Promise<void>;
+  /** Adds a page of a size in dip that shows a JPEG, or what is on the opaque canvas now. */
+  addPage(width: number, height: number, picture: HTMLCanvasElement | Uint8Array<ArrayBuffer>): Promise<void>;
   save(): Promise<Uint8Array>;
 }
 
@@ -46,10 +46,12 @@ function rowsOf(png: ArrayBuffer): Promise<Uint8Array> {
 export async function createPdf(): Promise<PdfFile> {
   const pdf = await PDFDocument.create();
 
+  const embedJpeg = async (file: Uint8Array) => (await pdf.embedJpg(file)).ref;
+
   async function embed(canvas: HTMLCanvasElement): Promise<PDFRef> {
     const { width, height } = canvas;
     const file = await compressCanvas(canvas, "opaque");
-    if (file.type === "image/jpeg") return (await pdf.embedJpg(await file.arrayBuffer())).ref;
+    if (file.type === "image/jpeg") return embedJpeg(await file.bytes());
     const png = await file.arrayBuffer();
     // The library takes any other kind, but unpacks it first.
     if (!isPlainRgb(png)) return (await pdf.embedPng(png)).ref;
@@ -68,8 +70,8 @@ export async function createPdf(): Promise<PdfFile> {
   }
 
   return {
-    async addPage(width, height, canvas) {
-      const picture = await embed(canvas);
+    async addPage(width, height, shown) {
+      const picture = await (shown instanceof Uint8Array ? embedJpeg(shown) : embed(shown));
       const page = pdf.addPage([width * pointsPerDip, height * pointsPerDip]);
       page.pushOperators(
         pushGraphicsState(),
