@@ -136,7 +136,10 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   await program.quit();
   const session = readFileSync(join(program.folders.userData, "classroom-session.json"), "utf8");
   // As PNGs, photographs would make a lesson too large to be stored.
-  expect(session.match(/data:image\/\w+/g)).toEqual([...Array(3).fill("data:image/png"), "data:image/jpeg"]);
+  expect(session.match(/(?<=PngBase64\\":\\")[^;]{10}/g)).toEqual([
+    ...Array(3).fill("iVBORw0KGg"),
+    "data:image",
+  ]);
   const again = await useHands(await (await program.startAgain()).board());
   // The slide is there as soon as the pages are.
   const opacityAtOnce = again.page.evaluate(

@@ -69,7 +69,9 @@ async function renderPdfPage(
     surface.fillRect(0, 0, output.width, top);
     surface.fillRect(0, top + h, output.width, output.height);
     const [decoded, file] = await Promise.all([createImageBitmap(output), compressCanvas(output, "opaque")]);
-    const picture = `data:${file.type};base64,${(await file.bytes()).toBase64()}`;
+    const base64 = (await file.bytes()).toBase64();
+    // What has no address counts as a PNG wherever board files are read.
+    const picture = file.type === "image/png" ? base64 : `data:${file.type};base64,${base64}`;
     rememberPageBackground(picture, decoded);
     return picture;
   } finally {

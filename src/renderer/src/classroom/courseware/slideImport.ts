@@ -7,7 +7,7 @@ import { fittedPage } from "../../ink/pageFit.ts";
 /** An opened PDF. */
 export interface Slides {
   count: number;
-  /** The page of that number from 1, fitted into a size in dip over the colour, as a "data:" address. */
+  /** The page of that number from 1, fitted into a size in dip over the colour, as a page keeps its background picture. */
   render(number: number, size: { width: number; height: number }, boardColor: string): Promise<string>;
   close(): Promise<void>;
 }
