@@ -70,6 +70,7 @@ async function open(boards: BoardCard[] = []): Promise<void> {
         for (const one of boards) if (one.path === path) one.position = position;
         return true;
       },
+      pickFolder: async (current: string) => current,
       clearBoardPosition: (path: string) => api.setBoardPosition(path, 0),
       aiSuspend: async () => {},
       aiResume: async () => {},
@@ -137,12 +138,25 @@ describe("general settings", () => {
     await press("OK");
     const changed = { eraserRadius: 80, shareMode: "lan", runAtStartup: false, language: "zh" };
     expect(await settings()).toMatchObject({ ...changed, shareFolder: "/lessons" });
-    expect(await log()).toEqual([
-      { ...changed, eraserThreshold: 200, shareFolder: "/lessons", subBoardSinglePoint: false },
-    ]);
+    expect(await log()).toEqual([{ ...changed, eraserThreshold: 200, subBoardSinglePoint: false }]);
     await source.page.evaluate(() => window.room.panel.open());
     expect(await locator("output").allInnerTexts()).toEqual(["80 px", "200"]);
     expect(await locator("#share-folder").inputValue()).toBe("/lessons");
+  });
+
+  it("hold the folder that somebody has chosen, also the one that only stood in for another", async () => {
+    const chosen = async (choose: () => Promise<void>) => {
+      await choose();
+      await press("OK");
+      const [patch] = (await log()) as { shareFolder?: string }[];
+      await source.page.evaluate(() => window.room.panel.open());
+      // The host tells whether it can be used.
+      expect(await locator("#share-folder").inputValue()).toBe("/lessons");
+      return patch?.shareFolder;
+    };
+    expect(await chosen(async () => {})).toBeUndefined();
+    expect(await chosen(() => locator("#share-folder").fill("relative/folder"))).toBe("relative/folder");
+    expect(await chosen(() => press("Browse…"))).toBe("/lessons");
   });
 
   it("stay as they were by Cancel", async () => {

@@ -1,4 +1,4 @@
-import { isAbsolute, join } from "node:path";
+import { isAbsolute, join, parse } from "node:path";
 import { ensureFolder, soon } from "../files/folders.ts";
 
 export interface UserFolders {
@@ -18,10 +18,11 @@ export function createShareFolder(folders: UserFolders) {
   /** The look that is under way. More of them would leave no thread for other files. */
   let look: { chosen: string | null; found: Promise<string>; slow: boolean } | undefined;
 
-  // Part of a path would mean a folder beside the program.
+  // Part of a path would mean a folder beside the program; on Windows one without a drive or server does, too.
   const wanted = (chosen: string | null) => {
     const folder = chosen?.trim() ?? "";
-    return isAbsolute(folder) ? folder : standard;
+    const whole = isAbsolute(folder) && (process.platform !== "win32" || parse(folder).root.length > 1);
+    return whole ? folder : standard;
   };
 
   async function search(chosen: string | null): Promise<string> {

@@ -108,11 +108,15 @@ test("a share folder that can't be made gives way to the one on the desktop, the
   await store.load();
   const config = await store.save({ shareFolder: join(folder, "taken", "inside") });
   expect(config.shareFolder).toBe(join(folder, "Desktop", "UserFile"));
-  // The settings dialog sends what it shows; the folder that was chosen is taken up again when it can be.
-  await store.save({ shareFolder: config.shareFolder });
+  // It is taken up again when it can be, unless somebody has chosen the other one.
+  await store.save({ language: "en" });
   await rm(join(folder, "taken"));
   expect((await store.load()).shareFolder).toBe(join(folder, "taken", "inside"));
-  expect((await store.save({ shareFolder: "inside" })).shareFolder).toBe(config.shareFolder);
+  await store.save({ shareFolder: config.shareFolder });
+  expect((await store.load()).shareFolder).toBe(config.shareFolder);
+  for (const part of ["inside", "C:inside", "\\inside"]) {
+    expect((await store.save({ shareFolder: part })).shareFolder).toBe(config.shareFolder);
+  }
   await rm(join(folder, "Desktop"), { recursive: true });
   await writeFile(join(folder, "Desktop"), "");
   expect(await store.shareDirectory()).toBe(join(folder, "Documents"));

@@ -34,12 +34,10 @@ export function createConfigStore(host: ConfigHost) {
 
   const write = () => replaceFile(host.file, writeConfigFile(current));
   const shareFolder = createShareFolder(host.folders);
-  let shownFolder = "";
 
   async function tell(): Promise<AppConfig> {
-    shownFolder = await shareFolder.shown(current.config.ShareFolderPath);
     const config = toPageConfig(current.config, {
-      shareFolder: shownFolder,
+      shareFolder: await shareFolder.shown(current.config.ShareFolderPath),
       cloudShareBaseUrl: shareBaseUrl(current.config.CloudShareBaseUrl),
     });
     await host.onApplied(config);
@@ -84,9 +82,7 @@ export function createConfigStore(host: ConfigHost) {
     /** Takes over what fits of a page's patch. */
     save: (patch: unknown) =>
       enqueue(async () => {
-        const fields = isRecord(patch) ? { ...patch } : {};
-        // Pages send back what they were shown, and that may only stand in for a folder that is out of reach.
-        if (fields.shareFolder === shownFolder) delete fields.shareFolder;
+        const fields = isRecord(patch) ? patch : {};
         await change((config) => applyPatch(config, fields));
         if (typeof fields.runAtStartup === "boolean") host.applyRunAtStartup(current.config.RunAtStartup);
         return tell();

@@ -19,7 +19,10 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
   const commands = createCommands();
   const panels = createPanels();
   const takers: Takers = {};
-  const saveQueue = createSaveQueue(api.saveConfig);
+  const saveQueue = createSaveQueue(async (patch) => {
+    // Only the host knows which folder can be used.
+    settings.shareFolder = (await api.saveConfig(patch)).shareFolder;
+  });
   const roster = createBoardRoster(api);
   const hands = watchHands();
   let tool: Tool = "pen";

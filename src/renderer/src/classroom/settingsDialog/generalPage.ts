@@ -1,7 +1,8 @@
 import type { AppConfig, ShareMode } from "../../../../shared/config.ts";
 import { applyTexts, type MessageKey } from "../../language.ts";
-import { createChoice, createSlider, createSwitch, textButton } from "../../ui/controls.ts";
+import { createChoice, createSlider, createSwitch } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
+import { createFolderField } from "../../ui/folderField.ts";
 import { createLanguagePicker } from "../../ui/languagePicker.ts";
 import type { BoardSettings } from "../settings.ts";
 import "./generalPage.css";
@@ -23,19 +24,7 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
   ]);
   const runAtStartup = createSwitch("settings.run_at_startup");
   const language = createLanguagePicker(settings.language);
-  // Paths read from left to right in every language.
-  const folder = element("input", {
-    type: "text",
-    id: "share-folder",
-    class: "text-field",
-    dir: "ltr",
-    spellcheck: "false",
-  });
-
-  async function browse(): Promise<void> {
-    const chosen = await window.api?.pickFolder(folder.value);
-    if (chosen) folder.value = chosen;
-  }
+  const folder = createFolderField(async (current) => (await window.api?.pickFolder(current)) ?? null);
 
   const root = element(
     "div",
@@ -72,12 +61,12 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
         { class: "folder-row" },
         element(
           "label",
-          { for: folder.id },
+          { for: folder.input.id },
           element("span", { "data-text": "settings.share_folder_path" }),
           hint("settings.share_folder_hint"),
         ),
-        folder,
-        textButton("dialog.browse", browse),
+        folder.input,
+        folder.browse,
       ),
     ),
   );
@@ -92,7 +81,7 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
       shareMode.value = settings.shareMode;
       runAtStartup.input.checked = settings.runAtStartup;
       language.value = settings.language;
-      folder.value = settings.shareFolder;
+      folder.show(settings.shareFolder);
     },
     commit() {
       const form = {
@@ -100,12 +89,12 @@ export function createGeneralPage(settings: BoardSettings): GeneralPage {
         eraserThreshold: threshold.slider.valueAsNumber,
         language: language.value,
         shareMode: shareMode.value,
-        shareFolder: folder.value.trim() || settings.shareFolder,
         runAtStartup: runAtStartup.input.checked,
         subBoardSinglePoint: singlePoint.input.checked,
       };
       Object.assign(settings, form);
-      return form;
+      // Whether it can be used shows when it is saved.
+      return { ...form, ...folder.chosen() };
     },
   };
 }

@@ -3,6 +3,7 @@ import type { AppConfig, ShareMode } from "../../../../shared/config.ts";
 import type { MessageKey } from "../../language.ts";
 import { createChoice, createSwitch, textButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
+import { createFolderField } from "../../ui/folderField.ts";
 import { createLanguagePicker } from "../../ui/languagePicker.ts";
 import type { SheetContent } from "./sheet.ts";
 
@@ -29,32 +30,22 @@ export function settingsSheet(
     ["cloud", "settings.share_mode_internet"],
   ]);
   const models = textButton("meeting.settings.custom_model", openAiModels);
-  const folder = element("input", {
-    id: "share-folder",
-    class: "text-field",
-    type: "text",
-    dir: "ltr",
-    spellcheck: "false",
-  });
+  const folder = createFolderField(api.pickFolder);
   startup.input.checked = config.runAtStartup;
   network.value = config.shareMode;
-  folder.value = config.shareFolder;
-
-  async function browse(): Promise<void> {
-    folder.value = (await api.pickFolder(folder.value).catch(() => null)) ?? folder.value;
-  }
+  folder.show(config.shareFolder);
 
   async function save(): Promise<void> {
     const patch = {
       language: language.value,
       runAtStartup: startup.input.checked,
       shareMode: network.value,
-      shareFolder: folder.value.trim() || config.shareFolder,
+      ...folder.chosen(),
     };
     const saved = await api.saveConfig(patch).catch(() => undefined);
     // The sheet stays with what was entered.
     if (!saved) return;
-    if (folder.isConnected) close();
+    if (folder.input.isConnected) close();
     onSaved(saved);
   }
 
@@ -71,8 +62,8 @@ export function settingsSheet(
       section("meeting.settings.ai_section", models),
       section(
         "settings.storage_path_section",
-        element("label", { for: folder.id, "data-text": "settings.share_folder_path" }),
-        row(folder, textButton("dialog.browse", browse)),
+        element("label", { for: folder.input.id, "data-text": "settings.share_folder_path" }),
+        row(folder.input, folder.browse),
       ),
     ],
     actions: [textButton("dialog.cancel", close), textButton("dialog.ok", save, "primary")],
