@@ -6,8 +6,9 @@ async function* textOf(next: NextStretch): AsyncGenerator<string> {
   const decoder = new TextDecoder();
   let coming = next();
   for (let bytes = await coming; bytes.length > 0; bytes = await coming) {
-    // The host fetches the next one while this one is read.
+    // The host fetches the next one while this one is read. Nobody waits for it when this one is broken.
     coming = next();
+    coming.catch(() => {});
     yield decoder.decode(bytes, { stream: true });
   }
   yield decoder.decode();
