@@ -212,10 +212,9 @@ export function createChatPage() {
     alive,
     /** Empty while no page is there. */
     url,
-    /** Whether a question to the model may go into the page that is there. */
-    serves: (portal: string) => model === portal && reachedPortal(url(), portal),
-    /** Another page is on its way. */
-    isLeaving: () => alive() && contents.isWaitingForResponse(),
+    /** Whether a question to the model may go into the page that is there: it is the model's own, and no other is coming. */
+    serves: (portal: string) =>
+      model === portal && reachedPortal(url(), portal) && !contents.isWaitingForResponse(),
     /** Ends when the document moves to another address or gives way to another, be it the same one anew. */
     place: () => place.signal,
     /** False once the page has been silent for some eight seconds. */

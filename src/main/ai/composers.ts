@@ -1,5 +1,6 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
+import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
@@ -120,13 +121,13 @@ export function genericComposer(page: ChatPage): Composer {
       }
     },
 
-    async send(job) {
+    /** Nothing takes the key back, so the end of the job changes nothing here. */
+    async send() {
       page.tapKey("Return");
       // Some take no Return while a picture is on its way.
-      for (const end = performance.now() + readyMs; performance.now() < end; await pause(retryMs, job)) {
-        if ((await before(job, page.runPatiently(pageScript("holdsDraft")))) === false) {
-          return seen ? "sent" : "send-unconfirmed";
-        }
+      for (const end = performance.now() + readyMs; performance.now() < end; await wait(retryMs)) {
+        const isGone = (await page.runPatiently(pageScript("holdsDraft"))) === false;
+        if (isGone) return seen ? "sent" : "send-unconfirmed";
       }
       return "send-unconfirmed";
     },

@@ -36,7 +36,7 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
     const pngs = decodePictures(pictures);
     if (!pngs) return failure;
     const chat = await window.openSelected(job);
-    if (job.aborted || !chat.loaded || !chat.page.serves(chat.portal)) return failure;
+    if (job.aborted || !chat.loaded) return failure;
     let answered = false;
     try {
       window.park();
@@ -84,9 +84,9 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
 
     explainShot: (shot: AiExplainRequest, job: AbortSignal): Promise<AiExplainResult> =>
       parked([shot.png], job, async (chat, pngs) => {
-        const { page } = chat;
+        const { page, portal } = chat;
         const entry = page.url();
-        const generic = pageKind(entry) === "generic";
+        const generic = pageKind(portal) === "generic";
         const prompt = generic ? shot.prompt : shot.webPrompt;
         const prompts = [...shot.prompts, prompt];
         const baseline = generic ? await peek(page, false) : nothingShown;

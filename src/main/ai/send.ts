@@ -9,6 +9,7 @@ import {
   type Question,
   retryMs,
 } from "./composers.ts";
+import type { PageScript } from "./pageScripts.ts";
 import { pastePictures, pastePrompt } from "./paste.ts";
 import type { OpenChat } from "./window.ts";
 
@@ -21,18 +22,18 @@ const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: g
 /** Tells whether an input has the focus; fails where the question can't be written at all. */
 async function focusInput(
   { page, portal }: OpenChat,
-  composer: Composer,
+  { focus, typesAnywhere }: Composer,
   job: AbortSignal,
 ): Promise<boolean> {
   page.focus();
   await pause(focusDelayMs, job);
   await before(job, page.injectScripts());
+  const reach = async (script: PageScript<unknown>) =>
+    page.serves(portal) && (await before(job, page.confirms(script))) && page.serves(portal);
   for (const end = performance.now() + inputMs; performance.now() < end; await pause(retryMs, job)) {
-    if (!page.serves(portal)) throw new Error("Another page has come");
-    if ((await before(job, page.confirms(composer.focus))) && !page.isLeaving()) return true;
+    if (await reach(focus)) return true;
   }
-  const answers = await before(job, page.answers());
-  if (!composer.typesAnywhere || !answers || page.isLeaving()) throw new Error("The page has no input");
+  if (!typesAnywhere || !(await reach({ text: "true" }))) throw new Error("There is no page to write into");
   return false;
 }
 
@@ -41,12 +42,14 @@ export type Send = ReturnType<typeof createSender>;
 export function createSender() {
   let drafts = 0;
 
-  /** Puts prompt and pictures into the chat page as a person would, by the clipboard, and sends them. */
+  /**
+   * Puts prompt and pictures into the chat page as a person would, by the clipboard, and sends them. Each step fails as
+   * soon as the page moves on or hangs, or the job ends; then the question stands in the page as far as it got.
+   */
   return async function send(chat: OpenChat, question: Question, job: AbortSignal) {
-    const { page } = chat;
+    const { page, portal } = chat;
     drafts += 1;
-    const composer: Composer = composers[pageKind(page.url())](page, question, `ql${drafts}`);
-    // Each step fails as soon as the page moves on or hangs, or the job ends. The question stands as far as it got.
+    const composer: Composer = composers[pageKind(portal)](page, question, `ql${drafts}`);
     let outcome: Outcome = "send-not-ready";
     try {
       const focused = await focusInput(chat, composer, job);
@@ -56,15 +59,17 @@ export function createSender() {
       const ours = await pastePictures(page, question.pngs, here);
       await composer.makeReady?.(ours, here);
       here.throwIfAborted();
+      // From here on it may have gone out.
       outcome = "send-unconfirmed";
       outcome = await composer.send(job);
     } catch (error) {
-      if (!job.aborted)
-        console.warn("[ai] a question wasn't sent:", error instanceof Error ? error.message : error);
+      if (job.aborted) outcome = "given-up";
+      else console.warn("[ai] a question wasn't sent:", error instanceof Error ? error.message : error);
     } finally {
+      // The page drops what it hasn't sent.
       void composer.cancel?.().catch(() => {});
     }
     if (outcome === "sent") page.noteSent();
-    return { outcome: job.aborted ? "given-up" : outcome, read: composer.read };
+    return { outcome, read: composer.read };
   };
 }
