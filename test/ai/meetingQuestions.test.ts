@@ -53,6 +53,7 @@ test("pages are transcribed and regions explained without the window ever being 
     ["chatgpt", explain.webPrompt],
     ["doubao", explain.webPrompt],
     ["plain", explain.prompt],
+    ["loose", explain.prompt],
   ] as const) {
     const site = sites[name];
     await choose(name);

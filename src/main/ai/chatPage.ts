@@ -32,8 +32,9 @@ export function createChatPage() {
   let place = new AbortController();
   /** Nobody waits any longer for what the document still loads: behind a firewall some of it never comes. */
   let complete = false;
-  /** The model's address that the program sent this view to, and the one to which the document that is there belongs. */
+  /** The address of the model whose page was asked for last. */
   let sentTo = "";
+  /** Of the one to which the document that is there belongs, wherever its conversation has taken it. */
   let model = "";
   /** Pictures were pasted and not sent. */
   let leftovers = false;
@@ -47,7 +48,7 @@ export function createChatPage() {
   const settledOn = (target: string) =>
     isAt(target) && !contents.isWaitingForResponse() && (complete || !contents.isLoading());
 
-  // Who hears of an end may ask for the next one at once.
+  // Who hears of an end may ask for the next signal at once.
   function moveOn(): void {
     const left = place;
     place = new AbortController();
@@ -225,7 +226,6 @@ export function createChatPage() {
     run,
     runPatiently,
     confirms,
-    answers,
     injectScripts,
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
