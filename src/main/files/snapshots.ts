@@ -48,7 +48,12 @@ export function createSnapshotStore(path: string, parts: TextParts) {
           },
         ),
       ),
-    next: stretches.next,
+    /** A drive with a bad spot will never read it: the session ends there, and is broken. */
+    next: () =>
+      stretches.next().catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== "EIO") throw error;
+        return new Uint8Array();
+      }),
     /** What is stored can't be used, but may be mended. */
     setAside: () =>
       enqueue(async () => {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -75,6 +75,15 @@ test("a snapshot that can't be read now doesn't count as none", async () => {
   await mkdir(path, { recursive: true });
   const store = createSnapshotStore(path, createTextParts());
   await expect(store.load().then(store.next)).rejects.toThrow();
+});
+
+test.runIf(process.platform === "linux")("a snapshot ends where its drive has a bad spot", async () => {
+  await mkdir(join(folder, "data"));
+  // Reading this at its start fails as such a drive does.
+  await symlink("/proc/self/mem", path);
+  const store = createSnapshotStore(path, createTextParts());
+  expect(await store.load()).toBe(true);
+  expect(await store.next()).toHaveLength(0);
 });
 
 test("the preview width is kept in its range beside keys of other versions", async () => {
