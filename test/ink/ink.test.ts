@@ -42,33 +42,28 @@ describe.each([1, 1.5])("on a display with %d pixels for each dip", (deviceScale
   });
   afterAll(() => source.close());
 
-  test("the narrow groove of the meeting pen is painted, also in a stroke too long to be painted aside", async () => {
-    const dullest = await source.page.evaluate(async () => {
+  test("the narrow groove of the meeting pen is one line without dots, however long the stroke", async () => {
+    const light = await source.page.evaluate(async () => {
       const { drawStroke } =
         await load<typeof import("../../src/renderer/src/ink/drawStroke.ts")>("/src/ink/drawStroke.ts");
-      return [100, 3000].map((length) => {
-        const surface = new OffscreenCanvas(100, 40).getContext("2d")!;
+      return [200, 3000].map((length) => {
+        const surface = new OffscreenCanvas(200, 40).getContext("2d")!;
         const points = Array.from({ length: length / 2 }, (_, index) => ({
           x: 2 * index,
-          y: 10 + index / 5,
+          y: 20,
           pressure: 0.5,
         }));
-        drawStroke(surface, {
-          color: "#000000",
-          size: 3,
-          baseWidth: 3,
-          kind: "pen",
-          pointer: "pen",
-          glass: true,
-          points,
-        });
+        const look = { color: "#000000", size: 3, baseWidth: 3, kind: "pen", pointer: "pen" } as const;
+        drawStroke(surface, { ...look, glass: true, grooveSlice: 77, points });
         const reds = (x: number) => surface.getImageData(x, 0, 1, 40).data.filter((_, at) => at % 4 === 0);
-        return Math.min(
-          ...Array.from({ length: 12 }, (_, x) => reds(x + 2).reduce((sum, red) => sum + red, 0)),
-        );
+        return Array.from({ length: 180 }, (_, x) => reds(x + 10).reduce((sum, red) => sum + red, 0));
       });
     });
-    for (const light of dullest) expect(light).toBeGreaterThan(25);
+    for (const line of light) {
+      expect(Math.min(...line)).toBeGreaterThan(10);
+      const steps = line.slice(1).map((red, index) => Math.abs(red - line[index]!));
+      expect(steps.toSorted((a, b) => b - a)[15]).toBeLessThan(8);
+    }
   });
 
   test("ink painted bit by bit is the same picture as painted anew", async () => {

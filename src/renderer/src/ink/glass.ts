@@ -1,10 +1,8 @@
 import { clamp } from "../../../shared/clamp.ts";
 import { mixTowardWhite } from "../document/color.ts";
 import type { Point, Stroke } from "../document/document.ts";
-import { pointBounds } from "../document/rotatedBox.ts";
-import { distance } from "../document/vector.ts";
+import { direction, distance, dot, minus } from "../document/vector.ts";
 import type { Surface } from "../document/zoom.ts";
-import { grow } from "./inkBox.ts";
 import { type Nib, nibsAlong, traceOutline } from "./outline.ts";
 import type { InkWidth } from "./width.ts";
 
@@ -20,16 +18,10 @@ const grooveShare = 0.22;
 /** The most white in the groove. */
 const grooveWhite = 0.8;
 const shades = 40;
+/** In points. The browser looks through all colours of a gradient for each pixel. */
+const longestStretch = 32;
 /** Length of one noise cell along the stroke, in nib widths. */
 const cellNibs = 18;
-/** A groove narrower than this on the device, in px, would break up into light dots. */
-const softBelow = 2.5;
-/** Such a groove is painted aside with so many px for a dip, and scaled down. */
-const fineness = 3;
-/** Around it there, in dip. */
-const scratchMargin = 2;
-const scratchSide = 8192;
-const scratchPixels = 4_000_000;
 
 export function previewColor(color: string): string {
   return mixTowardWhite(color, previewWhite);
@@ -105,56 +97,22 @@ export function grooveShades(points: readonly Point[], cellLength: number, slice
   });
 }
 
-/** Stretches of one shade. Each reaches to where the next begins, and all of one shade are filled together. */
-function grooveRuns(shadeAt: readonly number[]): Map<number, [first: number, last: number][]> {
-  const runs = new Map<number, [number, number][]>();
+/**
+ * Stretches of the way that run in about one direction. Each begins where the last one ended, and there soft edges lie
+ * over each other, so there are as few as the browser paints quickly.
+ */
+function stretchesOf(nibs: readonly Nib[]): [first: number, last: number][] {
+  const stretches: [number, number][] = [];
   let first = 0;
-  for (let index = 1; index <= shadeAt.length; index++) {
-    const shade = shadeAt[first]!;
-    if (shadeAt[index] === shade) continue;
-    const last = Math.min(index, shadeAt.length - 1);
-    const same = runs.get(shade);
-    if (same) same.push([first, last]);
-    else runs.set(shade, [[first, last]]);
-    first = index;
+  for (let next = 2; next < nibs.length; next++) {
+    const begun = direction(nibs[first]!, nibs[first + 1]!);
+    const leg = direction(nibs[next - 1]!, nibs[next]!);
+    if (next - first <= longestStretch && dot(begun, leg) > 0.5) continue;
+    stretches.push([first, next - 1]);
+    first = next - 1;
   }
-  return runs;
-}
-
-function fillGroove(surface: Surface, nibs: readonly Nib[], shadeAt: readonly number[], color: string): void {
-  for (const [shade, runs] of grooveRuns(shadeAt)) {
-    surface.fillStyle = mixTowardWhite(color, (grooveWhite * shade) / (shades - 1));
-    surface.beginPath();
-    for (const [start, end] of runs) traceOutline(surface, nibs, start, end);
-    surface.fill();
-  }
-}
-
-let scratch: OffscreenCanvasRenderingContext2D | null = null;
-
-/** Paints the groove enlarged and scales it onto the surface; false for one that is too large for that. */
-function fillSoftly(
-  surface: Surface,
-  nibs: readonly Nib[],
-  radius: number,
-  fill: (aside: Surface) => void,
-): boolean {
-  const way = pointBounds(nibs);
-  if (!way) return false;
-  const { x, y, w, h } = grow(way, Math.max(radius, 0.5) + scratchMargin);
-  const [width, height] = [Math.ceil(w * fineness), Math.ceil(h * fineness)];
-  if (!(Math.max(width, height) <= scratchSide && width * height <= scratchPixels)) return false;
-  scratch ??= new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
-  if (!scratch) return false;
-  // No larger than needed: the surface keeps a copy of the whole bitmap until it has been painted.
-  Object.assign(scratch.canvas, { width, height });
-  scratch.setTransform(fineness, 0, 0, fineness, -x * fineness, -y * fineness);
-  fill(scratch);
-  surface.save();
-  surface.imageSmoothingQuality = "high";
-  surface.drawImage(scratch.canvas, x, y, width / fineness, height / fineness);
-  surface.restore();
-  return true;
+  stretches.push([first, nibs.length - 1]);
+  return stretches;
 }
 
 /** Paints the groove over a stroke that is on the surface already. */
@@ -165,9 +123,18 @@ export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string,
   const nib = Math.max(1, stroke.baseWidth || stroke.size);
   const nibs = nibsAlong(stroke, (inked, point) => widthAt(inked, point) * grooveShare);
   const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice);
-  const fill = (target: Surface) => fillGroove(target, nibs, shadeAt, color);
-  const radius = nibs.reduce((widest, each) => Math.max(widest, each.radius), 0);
-  const { a, b, c, d } = surface.getTransform();
-  const narrow = 2 * radius * Math.max(Math.hypot(a, b), Math.hypot(c, d)) < softBelow;
-  if (!narrow || !fillSoftly(surface, nibs, radius, fill)) fill(surface);
+  const colorAt = (index: number) => mixTowardWhite(color, (grooveWhite * shadeAt[index]!) / (shades - 1));
+  for (const [start, end] of stretchesOf(nibs)) {
+    const [from, to] = [nibs[start]!, nibs[end]!];
+    const way = minus(to, from);
+    const light = surface.createLinearGradient(from.x, from.y, to.x, to.y);
+    for (let index = start; index <= end; index++) {
+      const share = dot(minus(nibs[index]!, from), way) / (dot(way, way) || 1);
+      light.addColorStop(clamp(share, 0, 1), colorAt(index));
+    }
+    surface.fillStyle = start < end ? light : colorAt(start);
+    surface.beginPath();
+    traceOutline(surface, nibs, start, end);
+    surface.fill();
+  }
 }

@@ -181,7 +181,8 @@ function addJoint(left: Vertices, right: Vertices, nib: Nib, before: Leg, after:
 /**
  * Adds the polygon around the nibs from `first` to `last` to a path; the nibs beyond only guide the curve. It
  * overlaps itself where the way does, always turning the same way, so a fill by the nonzero rule is even.
- * Outlines of one path may overlap each other likewise.
+ * Outlines of one path may overlap each other likewise. A part that others follow ends flat: were both round where
+ * they meet, two fills would show there as a dot.
  */
 export function traceOutline(
   path: OutlinePath,
@@ -202,8 +203,14 @@ export function traceOutline(
     nib = next;
     before = leg;
   }
-  if (before) addArc(left, nib, before.left, -2 * before.spread);
-  else addArc(left, nib, { x: 1, y: 0 }, -fullTurn);
+  if (!before) {
+    addArc(left, nib, { x: 1, y: 0 }, -fullTurn);
+  } else if (last === nibs.length - 1) {
+    addArc(left, nib, before.left, -2 * before.spread);
+  } else {
+    addVertex(left, nib, before.left.x, before.left.y);
+    addVertex(left, nib, before.right.x, before.right.y);
+  }
 
   path.moveTo(left[0]!, left[1]!);
   for (let index = 2; index < left.length; index += 2) path.lineTo(left[index]!, left[index + 1]!);
