@@ -74,10 +74,10 @@ export class SimulatedFrame extends SimulatedBoard {
   }
 
   #become(bootloader: boolean) {
-    const { path, productId, release, bootVersion } = this.own;
+    const { path, vendorId, productId, release, bootVersion } = this.own;
     const identity = bootloader
-      ? { path: `${path}-boot`, productId: 0xffff, release: bootVersion }
-      : { path, productId, release };
+      ? { path: `${path}-boot`, vendorId: 0x1101, productId: 0xffff, release: bootVersion }
+      : { path, vendorId, productId, release };
     Object.assign(this.traits, identity);
     this.inBootloader = bootloader;
     this.#announced = null;

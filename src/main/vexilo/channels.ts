@@ -92,7 +92,7 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
     // Nor may a write begin while it runs, and a frame that was told to restart is back first.
     await service.endUpdate();
     // Windows removes no device that is held open.
-    await service.disconnect();
+    await Promise.all([service.letFramesGo(), service.disconnect()]);
     return repairDrivers();
   });
 

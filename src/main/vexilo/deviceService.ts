@@ -53,10 +53,8 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     frames,
     getLink: selectedLink,
     selectedPath,
-    async connectAt(paths) {
-      const found = (await connection.listDevices()).find(({ path }) => paths.includes(path));
-      return found && (await connection.connect(found.path)).ok ? selectedLink() : null;
-    },
+    select: connection.select,
+    connectAt: async (paths) => ((await connection.connectOneOf(paths)).ok ? selectedLink() : null),
   });
 
   return {
@@ -101,6 +99,7 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     firmStop: update.firmStop,
     firmStatus: update.getFirmwareStatus,
     endUpdate: update.endUpdate,
+    letFramesGo: update.letFramesGo,
     isFlashing: update.isFlashing,
     flashed: update.flashed,
     isUpdating: update.isUpdating,

@@ -8,6 +8,8 @@ function prepare() {
   const world = {
     paused: false,
     windowFails: false,
+    waitsInBootloader: false,
+    isOnItsWay: false,
     /** Whether the frame has its firmware then. */
     write: null as Promise<boolean> | null,
     /** False when the window stays. */
@@ -29,9 +31,13 @@ function prepare() {
     },
     service: {
       isFlashing: () => world.write !== null,
-      isUpdating: () => world.write !== null,
+      isUpdating: () => world.isOnItsWay,
       flashed: async () => (await world.write) ?? false,
-      shutdown: async () => void (await world.write),
+      async shutdown() {
+        world.isOnItsWay = world.waitsInBootloader || world.write !== null;
+        await world.write;
+      },
+      letFramesGo: async () => {},
     },
     quitting: () => false,
     focusTestWindow: () => open,
@@ -91,6 +97,15 @@ test("the test window stays until a write has ended, and longer if that has fail
   expect(world.closeWindow()).toBe(false);
   await endWrite(true);
   expect(happened).toEqual(["progress", "list", "board"]);
+});
+
+test("the board doesn't wait for a frame that goes back to its application", async () => {
+  const { handover, happened, world } = prepare();
+  await handover.openDeviceTestWindow();
+  world.waitsInBootloader = true;
+  world.closeWindow();
+  await handover.shutdownVexilo();
+  expect(happened.slice(3, 5)).toEqual(["board", "list"]);
 });
 
 test("a window that crashes during a write opens once more to show how that ends", async () => {

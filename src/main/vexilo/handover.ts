@@ -11,7 +11,7 @@ interface HandoverHost {
     Boards,
     "pauseBoardsForDeviceTest" | "resumeBoardsAfterDeviceTest" | "boardsPausedForDeviceTest"
   >;
-  service: Pick<DeviceService, "shutdown" | "isUpdating" | "isFlashing" | "flashed">;
+  service: Pick<DeviceService, "shutdown" | "letFramesGo" | "isUpdating" | "isFlashing" | "flashed">;
   quitting(): boolean;
   /** False while there is no test window. */
   focusTestWindow(): boolean;
@@ -51,9 +51,12 @@ export function createHandover(host: HandoverHost) {
   }
 
   async function releaseToBoard(): Promise<void> {
+    const released = service.shutdown();
     // A frame may be on its way back from its bootloader, for which the board needn't wait.
     if (service.isUpdating()) moveBoard(false);
-    await service.shutdown().catch((error) => console.warn("[vexilo-hid] shutdown failed:", error));
+    await released.catch((error) => console.warn("[vexilo-hid] shutdown failed:", error));
+    // Nobody brings it home after the program's end.
+    if (host.quitting()) await service.letFramesGo();
     try {
       if (boards.boardsPausedForDeviceTest() && !host.quitting()) {
         host.onBoardsBack(await boards.resumeBoardsAfterDeviceTest());

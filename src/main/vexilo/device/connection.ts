@@ -142,6 +142,19 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     return result;
   }
 
+  /** Lists and connects within one job; a job that waited for another would wait for ever. */
+  function connectFirst(isWanted: (device: ListedDevice) => boolean): Promise<ConnectResult> {
+    const selectedBefore = selectedPath;
+    return serializeHid(async (isOver) => {
+      const applications = (await list(isOver)).filter(({ kind }) => kind === "app");
+      const wanted = applications.find(isWanted);
+      if (!wanted) return refuse(selectedPath ? "gone" : "none");
+      // Somebody may have selected another meanwhile, which is connected next.
+      if (selectedPath === selectedBefore) selectedPath = wanted.path;
+      return connectTo(wanted.path, isOver);
+    });
+  }
+
   return {
     getState,
     disconnect,
@@ -164,15 +177,13 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
       return serializeHid((isOver) => connectTo(wanted, isOver));
     },
 
-    /** Lists and connects within one job; a job that waited for another would wait for ever. */
-    redetect: () =>
-      serializeHid(async (isOver) => {
-        const applications = (await list(isOver)).filter(({ kind }) => kind === "app");
-        const wanted = applications.find(({ path }) => !selectedPath || path === selectedPath);
-        if (!wanted) return refuse(selectedPath ? "gone" : "none");
-        selectedPath = wanted.path;
-        return connectTo(wanted.path, isOver);
-      }),
+    redetect: () => connectFirst(({ path }) => !selectedPath || path === selectedPath),
+    /** Connects the frame that has one of these paths. */
+    connectOneOf: (paths: string[]) => connectFirst(({ path }) => paths.includes(path)),
+    /** The selected frame is there now. */
+    select(path: string): void {
+      selectedPath = path;
+    },
 
     withLink: <Result>(job: (link: CommandLink, device: DeviceInfo) => Promise<Result>) =>
       chain(async () => {

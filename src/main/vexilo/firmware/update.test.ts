@@ -2,6 +2,7 @@ import { writeFileSync } from "node:fs";
 import { beforeEach, expect, test, vi } from "vitest";
 import { firmwareImage } from "../../../../test/boards/firmware.ts";
 import { framesOf, report, startService } from "../../../../test/boards/frameService.ts";
+import type { Manner } from "../../../../test/boards/simulatedBoard.ts";
 import { type FrameTraits, SimulatedFrame } from "../../../../test/boards/simulatedFrame.ts";
 import type { FirmwareStatus } from "../../../shared/vexilo/firmware.ts";
 
@@ -360,4 +361,119 @@ test("a stop while the file is still being read holds", async () => {
   expect(await starting).toMatchObject({ phase: "idle", detecting: false });
   await twoTicks();
   expect(sent(frame, "fda800")).toEqual([]);
+});
+
+const isHome = (frame: SimulatedFrame) => frame.plugged && !frame.inBootloader;
+/** Its reply never comes, though it has done what it was told. */
+const unanswered = { afterMs: 1e6 };
+
+async function msOf(work: Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  let end = 0;
+  void work.then(() => {
+    end = performance.now();
+  });
+  return (await until(() => end)) - start;
+}
+
+test("a rescued frame is the selected one, and is written again without being connected", async () => {
+  const { frame, service, path, end } = await prepare({ stuck: true });
+  await service.connect(frame.traits.path);
+  for (let time = 0; time < 2; time++) {
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ phase: "done" });
+  }
+  expect(await service.redetect()).toMatchObject({ ok: true, device: { path: frame.own.path } });
+});
+
+test("a bootloader whose driver is still looked for is waited for", async () => {
+  const { service, path, end } = await prepare({ restartMs: 25_000 });
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done" });
+});
+
+test.each([
+  ["after the tool has closed", 25_000, 2000],
+  ["after the update was given up", 100_000, 90_000],
+])("a bootloader that comes %s goes back to its application", async (_when, restartMs, closesAfterMs) => {
+  const { frame, service, path } = await prepare({ restartMs });
+  await service.firmStart(path);
+  await until(() => !frame.plugged);
+  await vi.advanceTimersByTimeAsync(closesAfterMs);
+  expect(await msOf(service.shutdown())).toBeLessThan(3000);
+  expect(frame.plugged).toBe(false);
+  frame.own.restartMs = 30;
+  await until(() => frame.plugged);
+  await until(() => isHome(frame));
+});
+
+test.each<[string, Partial<FrameTraits>]>([
+  ["late", { restartMs: 20_000 }],
+  ["under an id that isn't known", { vendorId: 0x0483 }],
+])("a complete write is told as one though the application comes %s", async (_how, traits) => {
+  const { frame, service, path, reaches, end } = await prepare();
+  frame.manner = ([id, , sub]) => (id === 0xfb && sub === 0x03 ? unanswered : "answer");
+  await service.firmStart(path);
+  await reaches(({ writing }) => writing);
+  Object.assign(frame.own, traits);
+  await until(() => sent(frame, "fba003").length > 0);
+  expect(await msOf(end())).toBeLessThan(5000);
+  expect(service.firmStatus()).toMatchObject({ phase: "done", doneText: "complete" });
+});
+
+test("an announced image that gets no answer is a failed write, and what has an application goes back to it", async () => {
+  const { frame, service, path, end } = await prepare();
+  let losses = 2;
+  frame.manner = ([id, , sub]) => (id === 0xfb && sub === 0x01 && losses-- > 0 ? "silent" : "answer");
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ phase: "done", matchErr: false });
+
+  losses = 100;
+  frame.flashed = null;
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ ...unreachable, matchErr: false });
+  expect(sent(frame, "fba001")).toHaveLength(3 + 6);
+  await until(() => isHome(frame));
+});
+
+test.each<[string, Partial<FrameTraits>, (command: Buffer) => Manner]>([
+  ["has no application", { stuck: true }, () => "answer"],
+  ["has a slow application", { restartMs: 2000 }, () => "answer"],
+  ["ignores its way home", {}, ([id, , sub]) => (id === 0xfb && sub === 0x03 ? "silent" : "answer")],
+  ["has fallen silent", {}, () => "silent"],
+])("after a refused image the tool closes in under 3 s when the frame %s", async (_what, traits, manner) => {
+  const { frame, service, path, end } = await prepare(traits, changed(1000));
+  await service.firmStart(path);
+  expect(await end()).toMatchObject({ matchText: "corrupt" });
+  frame.manner = manner;
+  expect(await msOf(service.shutdown())).toBeLessThan(3000);
+});
+
+test("of several frames, a selected interface that stays silent ends the update with a word", async () => {
+  const frames = ["a", "b"].map((path) => new SimulatedFrame({ path, stuck: true }));
+  for (const frame of frames) {
+    const entries = frame.entries.bind(frame);
+    frame.entries = () =>
+      entries().flatMap((entry) => [{ ...entry, path: `${entry.path}-deaf`, interface: 1 }, entry]);
+  }
+  const { service, file } = startService(framesOf(frames, "win32"));
+  writeFileSync(file("firmware.bin"), soundFile);
+  await service.connect("a-boot-deaf");
+  await service.firmStart(file("firmware.bin"));
+  await until(() => !service.firmStatus().detecting);
+  expect(service.firmStatus()).toMatchObject(unreachable);
+});
+
+test("a tool that closes within moments of Start holds no frame", async () => {
+  const { frame, service, path } = await prepare();
+  frame.manner = () => ({ afterMs: 10 });
+  for (let moment = 0; moment < 300; moment += 10) {
+    await service.disconnect();
+    await service.firmStart(path);
+    await vi.advanceTimersByTimeAsync(moment);
+    await service.shutdown();
+    await until(() => isHome(frame));
+    await vi.advanceTimersByTimeAsync(500);
+    expect([moment, frame.handles.size]).toEqual([moment, 0]);
+  }
 });
