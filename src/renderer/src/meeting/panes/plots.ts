@@ -17,6 +17,8 @@ export interface PlotMap {
   plots: readonly Plot[];
 }
 
+export const noPlots: PlotMap = { boards: [], plots: [] };
+
 export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
 
 interface Plot {
@@ -58,6 +60,11 @@ const reach = 8;
 function inside(rect: SlotRect, { x, y, w, h }: SlotRect): boolean {
   const [right, bottom] = [rect.x + rect.w + reach, rect.y + rect.h + reach];
   return x >= rect.x - reach && y >= rect.y - reach && x + w <= right && y + h <= bottom;
+}
+
+function holdsAll(rect: SlotRect, { points }: Stroke): boolean {
+  const box = pointBounds(points);
+  return !box || inside(rect, box);
 }
 
 /** Whether the middle of the stroke lies there. */
@@ -135,12 +142,9 @@ function placesOf(map: PlotMap, size: Size): SlotRect[] {
 function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
   const { boards, plots } = map;
   const places = placesOf(map, size);
-  const across = fresh.flatMap(({ points }) => {
-    const box = pointBounds(points);
-    return box && !places.some((place) => inside(place, box)) ? [box] : [];
-  });
+  const across = fresh.filter((stroke) => !places.some((place) => holdsAll(place, stroke)));
   const panes = panesOf(boards, size);
-  const written = panes.findIndex((pane) => across.some((box) => inside(pane, box)));
+  const written = panes.findIndex((pane) => across.some((stroke) => holdsAll(pane, stroke)));
   if (written < 0) return map;
 
   const area = (index: number) => Math.round(panes[index]!.w * panes[index]!.h);
@@ -180,28 +184,30 @@ function settle(boards: readonly PlacedBoard[], known: readonly Plot[], size: Si
 
 export const firstMap = (boards: readonly PlacedBoard[], size: Size): PlotMap => settle(boards, [], size);
 
-export function resizePlots(map: PlotMap, { fresh }: PageInk, from: Size, to: Size): Laid {
-  const next = joinAcross(map, fresh, from);
-  const places = placesOf(next, to);
-  return { map: next, moves: placesOf(next, from).map((old, index) => ({ old, next: places[index]! })) };
+/** Whether all of it can have been written on these boards. */
+export function fitPanes(ink: readonly Stroke[], boards: readonly PlacedBoard[], size: Size): boolean {
+  const panes = panesOf(boards, size);
+  return ink.every((stroke) => panes.some((pane) => holdsAll(pane, stroke)));
 }
 
-export function rearrangePlots(
+/** Lays the page out for these boards and this size. */
+export function layPlots(
   map: PlotMap,
   { all, fresh }: PageInk,
+  from: Size,
+  to: Size,
   boards: readonly PlacedBoard[],
-  size: Size,
 ): Laid {
-  const before = joinAcross(map, fresh, size);
-  const old = placesOf(before, size);
-  const wanted = wantedPlaces({ boards, plots: before.plots }, size);
-  const stirred = wantedPlaces(before, size).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
+  const before = joinAcross(map, fresh, from);
+  const old = placesOf(before, from);
+  const wanted = wantedPlaces({ boards, plots: before.plots }, to);
+  const stirred = wantedPlaces(before, to).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
   // A plot without ink is in nobody's way, but as long as no board moves no ink takes its place.
   const kept = [...before.plots.keys()].filter(
     (index) => !stirred || all.some((stroke) => holds(old[index]!, stroke)),
   );
   const plots = kept.map((index) => before.plots[index]!);
-  const next = settle(boards, plots, size);
-  const places = placesOf(next, size);
+  const next = settle(boards, plots, to);
+  const places = placesOf(next, to);
   return { map: next, moves: kept.map((index, at) => ({ old: old[index]!, next: places[at]! })) };
 }

@@ -36,7 +36,7 @@ function setUp(...inks: Stroke[][]) {
     },
   });
   areas.scaleWithCanvas();
-  return { first: pages[0]!, live: pages.at(-1)!, world, areas, steps };
+  return { pages, first: pages[0]!, live: pages.at(-1)!, world, areas, steps };
 }
 
 test("only the live page's own ink goes with its board to another pane", () => {
@@ -216,6 +216,25 @@ test("another canvas scales every page once, a signed one into its new area", ()
   areas.syncProjection(first, 800);
   expect(shown(live)).toEqual([[1000, 1000, 5.7]]);
   expect(shown(first)).toEqual([[1000, 800, 5.1]]);
+});
+
+test("a history page keeps the panes that it was written in, and a drawing of the last session that today's boards can't have written stays whole", () => {
+  const places = [100, 300, 500, 700, 900];
+  const drawing = () => places.map((y) => dot(250, y));
+  const { pages, first, live, world, areas } = setUp(drawing(), []);
+  const pair = [1, 2].map((position) => ({ ...board(`${position}`, position), widthMm: 1, heightMm: 1 }));
+  world.boards = pair;
+  areas.followProjection();
+  for (const page of pages) areas.syncProjection(page, undefined);
+  live.strokes = [dot(250, 300), dot(250, 700)];
+  pages.push(createPage());
+  world.boards = [{ ...pair[0]!, position: 5 }];
+  areas.followProjection();
+  world.size = { width: 1000, height: 500 };
+  areas.scaleWithCanvas();
+  const heights = (page: BoardPage) => shown(page).map(([, y]) => Math.round(y!));
+  expect(heights(first)).toEqual(places.map((y) => y / 2));
+  expect(heights(live)).toEqual([53, 442]);
 });
 
 test("editing's steps move with the page, and a gesture under which the ink only moved is no step", () => {

@@ -1,15 +1,16 @@
 import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage, Stroke } from "../../document/document.ts";
-import { livePage, type StrokesChange } from "../paper.ts";
+import { isSignature, livePage, type StrokesChange } from "../paper.ts";
 import { isMove, moveInk } from "./moveInk.ts";
 import {
   firstMap,
+  fitPanes,
   holds,
   type InkMove,
+  layPlots,
+  noPlots,
   type PlacedBoard,
   type PlotMap,
-  rearrangePlots,
-  resizePlots,
 } from "./plots.ts";
 
 interface WritingAreasHost {
@@ -62,7 +63,6 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   /** What was written beside all panes belongs to none that later lies there. */
   const strays = new WeakSet<Stroke>();
   let lastSize: Size | undefined;
-  let lastBoards: readonly PlacedBoard[] = [];
 
   const measured = () => Math.min(size().width, size().height) >= 1;
   const mapSize = (page: BoardPage) => shortArea(page) ?? size();
@@ -70,21 +70,28 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   /** Copies, since the roster's cards may be changed in place. */
   const placed = () => host.boards().flatMap((board) => (board.path ? { ...board } : []));
 
-  function mapOf(page: BoardPage, at: Size): PlotMap {
-    const map = maps.get(page) ?? firstMap(lastBoards.length > 0 ? lastBoards : placed(), at);
-    if (map.boards.length > 0) maps.set(page, map);
+  /** All of the page's ink that belongs to boards. */
+  const inkOf = (page: BoardPage) =>
+    host.inkOf(page).filter((stroke) => !isSignature(stroke) && !strays.has(stroke));
+
+  function mapOf(page: BoardPage): PlotMap {
+    const known = maps.get(page);
+    if (known) return known;
+    const [boards, at] = [placed(), mapSize(page)];
+    // The last session may have had other boards. What they wrote goes with the canvas then, and is not torn apart.
+    const map = page === livePage(doc) || fitPanes(inkOf(page), boards, at) ? firstMap(boards, at) : noPlots;
+    if (boards.length > 0) maps.set(page, map);
     return map;
   }
 
   /** Moves the ink of a page to other boards or into another size; false when it lies there already. */
-  function lay(page: BoardPage, from: Size, to: Size, boards?: readonly PlacedBoard[]): boolean {
-    const map = mapOf(page, from);
+  function lay(page: BoardPage, from: Size, to: Size, boards = mapOf(page).boards): boolean {
+    const map = mapOf(page);
     const canvas = canvasMove(from, to);
     function plan() {
-      const all = host.inkOf(page).filter((stroke) => !strays.has(stroke));
-      const ink = { all, fresh: all.filter((stroke) => !settled.has(stroke)) };
-      const next = boards ? rearrangePlots(map, ink, boards, to) : resizePlots(map, ink, from, to);
-      return { ...next, fresh: ink.fresh };
+      const all = inkOf(page);
+      const fresh = all.filter((stroke) => !settled.has(stroke));
+      return { ...layPlots(map, { all, fresh }, from, to, boards), fresh };
     }
     let next = plan();
     const moves = [canvas, ...next.moves].some(isMove);
@@ -116,6 +123,8 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
 
     syncProjection(page, ruleTop = 0) {
       if (!measured()) return false;
+      // A new page is noted with the boards that write on it.
+      mapOf(page);
       const short = ruleTop > 1 && ruleTop < size().height - slack;
       const [from, to] = [mapSize(page), short ? { width: size().width, height: ruleTop } : size()];
       const differs = Math.abs(from.width - to.width) > slack || Math.abs(from.height - to.height) > slack;
@@ -132,10 +141,8 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
 
     followProjection() {
       if (!measured()) return false;
-      for (const page of doc.pages) mapOf(page, mapSize(page));
-      lastBoards = placed();
       const page = livePage(doc);
-      return lay(page, mapSize(page), mapSize(page), lastBoards);
+      return lay(page, mapSize(page), mapSize(page), placed());
     },
   };
 }
