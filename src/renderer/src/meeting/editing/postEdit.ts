@@ -52,6 +52,9 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
   const steps = createEditSteps();
   /** The pointers of the gesture, each with the way that it has erased. */
   const pointers = new Map<number, Point[]>();
+  /** Where the erasers went since the page was last cut, which happens once a frame. */
+  let fresh: Point[] = [];
+  let frame = 0;
   let active = false;
   let tool: EditTool = "pen";
   let erasing: { dirty: boolean } | undefined;
@@ -83,8 +86,13 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
   }
 
   function erase(way: Point[], samples: readonly Point[]): void {
+    fresh.push(...eraser.extend(way, samples));
+    frame ||= requestAnimationFrame(cutPage);
+  }
+
+  function cutPage(): void {
     const page = currentPage(doc);
-    const path = eraser.extend(way, samples);
+    const path = takeFresh();
     const left = cutEach(page.strokes, (stroke) =>
       isSignature(stroke) ? null : eraser.apply([stroke], path),
     );
@@ -98,6 +106,14 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
       const at = each.at(-1);
       if (at) view.showEraser(at.x, at.y, radius());
     }
+  }
+
+  function takeFresh(): Point[] {
+    cancelAnimationFrame(frame);
+    frame = 0;
+    const path = fresh;
+    fresh = [];
+    return path;
   }
 
   function begin(event: PointerEvent): void {
@@ -134,6 +150,7 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
   }
 
   function endGesture(finish: (key: string) => void): void {
+    takeFresh();
     for (const pointerId of pointers.keys()) finish(keyOf(pointerId));
     pointers.clear();
     const erased = erasing;
@@ -144,6 +161,7 @@ export function createMeetingPostEdit(host: PostEditHost): MeetingPostEdit {
   }
 
   function lift(): void {
+    if (frame) cutPage();
     endGesture((key) => ink.up(key, []));
     steps.close(currentPage(doc).strokes);
     sync();
