@@ -5,9 +5,12 @@ import { inkWidth } from "./width.ts";
 /** The ink may swing out between its points, and its edges are soft, in dip. */
 export const inkMargin = 5;
 
-/** Works a box out once for each finished stroke, since such a stroke never changes. */
-function remembered(measure: (stroke: Stroke) => Bounds): (stroke: Stroke) => Bounds {
-  const boxes = new WeakMap<Stroke, Bounds>();
+/** How far from its first point a part of a stroke may reach, in dip: the box around a long line is mostly empty. */
+const partReach = 100;
+
+/** Works something out once for each finished stroke, since such a stroke never changes. */
+function remembered<Boxes>(measure: (stroke: Stroke) => Boxes): (stroke: Stroke) => Boxes {
+  const boxes = new WeakMap<Stroke, Boxes>();
   return (stroke) => {
     const box = boxes.get(stroke) ?? measure(stroke);
     boxes.set(stroke, box);
@@ -23,6 +26,24 @@ export const inkBox = remembered((stroke) => {
   const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
   return grow(pathBox(stroke), width / 2 + inkMargin);
 });
+
+/** Boxes around the ink from one of a stroke's points to another, each around a short part of it. */
+export function inkAlong(stroke: Stroke, first: number, last: number): Bounds[] {
+  const { points } = stroke;
+  const parts: Bounds[] = [];
+  let start = first;
+  for (let index = first; index <= last; index++) {
+    const { x, y } = points[start]!;
+    const point = points[index]!;
+    if (index < last && Math.max(Math.abs(point.x - x), Math.abs(point.y - y)) < partReach) continue;
+    parts.push(inkBox({ ...stroke, points: points.slice(start, index + 1) }));
+    start = index;
+  }
+  return parts;
+}
+
+/** Those of a whole finished stroke. */
+export const inkParts = remembered((stroke) => inkAlong(stroke, 0, stroke.points.length - 1));
 
 export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
   return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };

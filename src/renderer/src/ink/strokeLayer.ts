@@ -1,4 +1,5 @@
 import type { Stroke } from "../document/document.ts";
+import type { Bounds } from "../document/rotatedBox.ts";
 import { createStillLayer } from "../document/stillLayer.ts";
 import {
   applyBoardTransform,
@@ -7,7 +8,8 @@ import {
   pixelsUnder,
   type Surface,
 } from "../document/zoom.ts";
-import { around, inkBox, overlap } from "./inkBox.ts";
+import { changedInk } from "./changedInk.ts";
+import { around, inkParts, overlap } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
 interface Backdrop {
@@ -43,24 +45,11 @@ const manyPlaces = 100;
 /** Time in ms that the strokes of a page that appears may take of one frame. */
 const frameShare = 6;
 
-/** The strokes that only one of the lists has; none when the others changed their order. */
-function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke[] | undefined {
-  const old = new Set(before);
-  const now = new Set(after);
-  const stayed = before.filter((stroke) => now.has(stroke));
-  const kept = after.filter((stroke) => old.has(stroke));
-  if (kept.some((stroke, index) => stroke !== stayed[index])) return undefined;
-  return [...before.filter((stroke) => !now.has(stroke)), ...after.filter((stroke) => !old.has(stroke))];
-}
-
-/** Layers may share the scratch canvas. */
 export function createStrokeLayer(
   canvas: HTMLCanvasElement,
-  scratch: OffscreenCanvas,
   paint: (surface: Surface, stroke: Stroke) => void,
 ): StrokeLayer {
   const surface = canvas.getContext("2d")!;
-  const scratchSurface = scratch.getContext("2d")!;
   const still = createStillLayer(canvas);
   let shown: Shown | undefined;
   /** How many of its strokes are painted. */
@@ -78,13 +67,17 @@ export function createStrokeLayer(
     for (const stroke of strokes) paint(target, stroke);
   }
 
+  function showAt(places: readonly Bounds[]): void {
+    for (const place of places) still.update(place);
+  }
+
   function paintRest(until = Number.POSITIVE_INFINITY): void {
     cancelAnimationFrame(frame);
     const strokes = shown?.strokes ?? [];
     while (painted < strokes.length && performance.now() < until) {
       const stroke = strokes[painted++]!;
       paint(surface, stroke);
-      still.update(inkBox(stroke));
+      showAt(inkParts(stroke));
     }
     if (painted < strokes.length) frame = requestAnimationFrame(paintSome);
   }
@@ -104,26 +97,34 @@ export function createStrokeLayer(
     still.update({ x: 0, y: 0, w: backdrop.width, h: backdrop.height });
   }
 
-  /**
-   * Replaces the picture around the changed strokes. Whole strokes are painted aside and cut out there, since
-   * soft edges painted through a clip differ a little from the rest of the stroke.
-   */
-  function mend({ strokes, backdrop }: Shown, changed: readonly Stroke[]): void {
-    const boxes = changed.map(inkBox);
-    const places = boxes.length > manyPlaces ? [around(boxes)] : boxes;
-    const touched = strokes.filter((stroke) => places.some((place) => overlap(place, inkBox(stroke))));
-    if (scratch.width !== canvas.width) scratch.width = canvas.width;
-    if (scratch.height !== canvas.height) scratch.height = canvas.height;
-    clearBoard(scratchSurface, scratch);
-    paintOn(scratchSurface, touched, backdrop);
+  /** Paints what lies on the changed places anew. */
+  function mend({ strokes, backdrop }: Shown, changed: readonly Bounds[]): void {
+    const places = changed.length > manyPlaces ? [around(changed)] : changed;
+    // The browser rounds the edges of a line where the box around the clip cuts it off. With two corners that box is
+    // the whole layer, and the ink looks as it does beside the places.
+    const corners = [
+      { x: 0, y: 0, w: 1, h: 1 },
+      { x: canvas.width - 1, y: canvas.height - 1, w: 1, h: 1 },
+    ];
+    const spots = [...places.map(pixelsUnder), ...corners];
+    const touched = strokes.filter((stroke) =>
+      inkParts(stroke).some((part) => {
+        const ink = pixelsUnder(part);
+        return spots.some((spot) => overlap(spot, ink));
+      }),
+    );
+    surface.save();
     surface.resetTransform();
-    for (const place of places) {
-      const { x, y, w, h } = pixelsUnder(place);
+    surface.beginPath();
+    for (const { x, y, w, h } of spots) {
       surface.clearRect(x, y, w, h);
-      surface.drawImage(scratch, x, y, w, h, x, y, w, h);
-      still.update(place);
+      surface.rect(x, y, w, h);
     }
+    surface.clip();
     applyBoardTransform(surface);
+    paintOn(surface, touched, backdrop);
+    surface.restore();
+    showAt(places);
   }
 
   function change(strokes: readonly Stroke[], backdrop: Backdrop | undefined, turning: boolean): void {
@@ -137,16 +138,14 @@ export function createStrokeLayer(
       shown.backdrop?.picture === backdrop?.picture &&
       shown.backdrop?.width === backdrop?.width &&
       shown.backdrop?.height === backdrop?.height;
-    const before = shown?.strokes ?? [];
-    const changed = sameGround ? difference(before, strokes) : undefined;
-    if (changed?.length === 0) return;
-    const allNew = changed?.length === before.length + strokes.length;
+    const changed = sameGround ? changedInk(shown?.strokes ?? [], strokes) : undefined;
+    if (changed?.places.length === 0) return;
     // A page of which something stays must not blink.
-    if (changed && !(turning && allNew)) {
+    if (changed && (changed.partial || !turning)) {
       paintRest();
       shown = next;
       painted = strokes.length;
-      mend(next, changed);
+      mend(next, changed.places);
     } else {
       begin(next);
       if (turning) paintSome();
