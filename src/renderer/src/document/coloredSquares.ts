@@ -8,12 +8,12 @@ const [edge, leastEdges] = [100, 6];
 /** Counts the edges of coloured letters and lines in the first rows of these, for each square. */
 function countEdges(pixels: Uint32Array, width: number, counts: Uint8Array): void {
   const rows = Math.min(square, pixels.length / width);
-  // With the row below, every second row tells of level lines too.
-  for (let y = 0; y < rows - 1; y += 2) {
-    for (let column = 0; column < counts.length; column++) {
+  for (let column = 0; column < counts.length; column++) {
+    let [falling, rising] = [0, 0];
+    // With the row below, every second row tells of level lines too.
+    for (let y = 0; y < rows - 1; y += 2) {
       const start = y * width + column * square;
       const end = Math.min(start + square, (y + 1) * width - 1);
-      let [falling, rising] = [0, 0];
       let [lastRed, lastBlue, lastRedBelow, lastBlueBelow] = [0, 0, 0, 0];
       for (let at = start; at <= end; at++) {
         const above = pixels[at]!;
@@ -34,8 +34,8 @@ function countEdges(pixels: Uint32Array, width: number, counts: Uint8Array): voi
         lastRedBelow = redBelow;
         lastBlueBelow = blueBelow;
       }
-      counts[column]! += Math.max(falling, rising);
     }
+    counts[column] = Math.max(falling, rising);
   }
 }
 
