@@ -9,6 +9,7 @@ import { lessonFigures } from "./lesson.ts";
 import { meetingFigures } from "./meeting.ts";
 import { meetingAiFigures } from "./meetingAi.ts";
 import { phoneFigures } from "./phones.ts";
+import { photographFigures } from "./photographs.ts";
 import { replyFigures } from "./replies.ts";
 import { runtimeFigures } from "./runtime.ts";
 import { signalChartFigures } from "./signalChart.ts";
@@ -28,6 +29,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   meetingAi: meetingAiFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
+  photographs: photographFigures,
   largeBoard: largeBoardFigures,
   phones: phoneFigures,
   drawTest: drawTestFigures,

@@ -4,7 +4,7 @@ import { PDFDocument, PDFString } from "pdf-lib";
 import { expect, test } from "vitest";
 import { text } from "../../src/renderer/src/language.ts";
 import { type Hands, useHands } from "../support/hands.ts";
-import { photoSlide } from "../support/photos.ts";
+import { photoSlides } from "../support/photos.ts";
 import { startProgram } from "../support/program.ts";
 import { slideDeck } from "../support/slides.ts";
 
@@ -127,7 +127,7 @@ test("slides are appended, cancelled, refused, cut at a hundred pages, and repla
   await hands.press("undo");
   expect(await hands.counter()).toBe("1 / 3");
 
-  await open(written("photos.pdf", await photoSlide()), append);
+  await open(written("photos.pdf", await photoSlides()), append);
   await settledAt("4 / 4");
 
   // A program that ends in the middle of an import keeps none of its slides.
