@@ -179,4 +179,23 @@ describe("erasing", () => {
     await hands.touch([[500, 300]]);
     expect((await strokes()).at(-1)!.points).toHaveLength(1);
   });
+
+  it("neither wipes with a palm beside a pen nor silences the pen when the view changes under both", async () => {
+    const before = await strokes();
+    await use("pen");
+    await fingers("Start", [1, 200, 300]);
+    await fingers("Move", [1, 250, 300]);
+    await fingers("Start", [1, 250, 300], [2, 400, 100, 60]);
+    await board.evaluate(({ letGo }) => letGo());
+    await fingers("Move", [1, 250, 300], [2, 401, 100, 60]);
+    for (let x = 260; x <= 300; x += 10) await fingers("Move", [1, x, 300], [2, 401, 100, 60]);
+    await fingers("End", [2, 401, 100, 60]);
+    await fingers("End");
+    const written = await strokes();
+    expect(written).toEqual(expect.arrayContaining(before));
+    expect(written.map(ends)).toContainEqual([
+      [260, 300],
+      [expect.closeTo(300, -1), 300],
+    ]);
+  });
 });

@@ -79,7 +79,8 @@ interface PointerInput {
 
 /** What a pointer does from its press to its release. */
 type Role =
-  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" | "interrupted" }
+  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
+  | { kind: "interrupted"; palm: boolean }
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
   | { kind: "eraser"; path: Point[]; auto: boolean };
 
@@ -161,8 +162,10 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     return { kind: "eraser", path, auto };
   }
 
-  /** A large touch erases, but never beside someone who is writing. */
-  function isPalm({ width, height }: PointerEvent): boolean {
+  /** A large touch erases, but never beside someone who is writing. One that goes on stays what it was. */
+  function isPalm({ pointerId, width, height }: PointerEvent): boolean {
+    const before = held.get(pointerId)?.role;
+    if (before?.kind === "interrupted") return before.palm;
     if (!contactSizeAvailable() || ink.hasLocal() || roles().some(({ kind }) => kind === "highlighter")) {
       return false;
     }
@@ -326,7 +329,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function interrupt(): void {
     for (const [pointerId, { role, last }] of [...held]) {
       release(last);
-      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted" }, last });
+      const palm = role.kind === "eraser" && role.auto;
+      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted", palm }, last });
     }
   }
 
