@@ -5,6 +5,7 @@ import { drawTestFigures } from "./drawTest.ts";
 import { inkFigures } from "./ink.ts";
 import { instrumentFigures } from "./instruments.ts";
 import { largeBoardFigures } from "./largeBoard.ts";
+import { largeShapeFigures } from "./largeShapes.ts";
 import { lessonFigures } from "./lesson.ts";
 import { meetingFigures } from "./meeting.ts";
 import { meetingAiFigures } from "./meetingAi.ts";
@@ -26,6 +27,7 @@ const groups: Record<string, () => Figure[] | Promise<Figure[]>> = {
   lesson: lessonFigures,
   aiWindow: aiWindowFigures,
   meeting: meetingFigures,
+  largeShapes: largeShapeFigures,
   meetingAi: meetingAiFigures,
   instruments: instrumentFigures,
   slides: slideFigures,
