@@ -7,8 +7,8 @@ const mostOfPng = 0.5;
 /** On a board nobody can tell it from the photograph, and it takes a tenth of the PNG or less. */
 const photograph = { type: "image/jpeg", quality: 0.92 };
 
-/** Of so many rows each, so many are packed to guess how large the whole PNG gets. */
-const [sampleStep, sampleRows] = [256, 8];
+/** Of so many rows each, so many are packed to guess how large the whole PNG gets, and in so many places at least. */
+const [sampleStep, sampleRows, leastSamples] = [256, 8, 4];
 /** Smaller pictures are packed at once, in pixels. */
 const leastToGuess = 2 ** 20;
 /** How many times as large as the PNG the guess may be. */
@@ -17,9 +17,10 @@ const guessError = 1.5;
 /** About how many bytes the picture takes as a PNG; 0 when it is small. */
 async function guessPng({ width, height, read }: PictureRows): Promise<number> {
   if (width * height < leastToGuess) return 0;
+  const count = Math.max(leastSamples, Math.round(height / sampleStep));
   // At uneven distances, or what a drawing repeats would count too much or not at all.
-  const tops = Array.from({ length: Math.max(1, Math.floor(height / sampleStep)) }, (_, index) =>
-    Math.floor((index + ((0.618 * index) % 1)) * sampleStep),
+  const tops = Array.from({ length: count }, (_, index) =>
+    Math.floor(((index + ((0.618 * index) % 1)) * height) / count),
   );
   const sample = new OffscreenCanvas(width, tops.length * sampleRows);
   const surface = sample.getContext("2d", { alpha: false, willReadFrequently: true })!;
