@@ -78,7 +78,7 @@ describe("history", () => {
     expect(history.redo(document)).toBe(false);
   });
 
-  it("takes one step for a gesture, and another when it goes on after an undo or beside others", () => {
+  it("takes one step for a gesture, and another when it goes on after an undo, beside others or in another lesson", () => {
     const document = createDocument();
     const history = createHistory();
     const gesture = {};
@@ -101,6 +101,11 @@ describe("history", () => {
     change(7);
     history.undo(document);
     expect(ink(document)).toEqual([[4, 5]]);
+    change(8);
+    history.clear();
+    change(9);
+    history.undo(document);
+    expect(ink(document)).toEqual([[4, 5, 8]]);
   });
 
   it("brings back the page that was in view and leaves the sub-board alone", () => {

@@ -182,6 +182,7 @@ export function createHistory(written = (page: BoardPage): BoardPage => page): B
     clear() {
       past.clear();
       undone.clear();
+      remembered = new WeakSet();
     },
   };
 }
