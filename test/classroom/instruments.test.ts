@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest";
 import { startWithBoards } from "../boards/program.ts";
 import { along, type Hands, type Place, useHands } from "../support/hands.ts";
@@ -257,6 +259,24 @@ describe("a compass", () => {
     await goBack();
     expect((await hands.inked()).length).toBeGreaterThan(500);
     await hands.press("undo");
+  });
+
+  test("leaves the arc under way behind when another lesson is opened", async () => {
+    const { page } = hands;
+    const lesson = join(started.program.folders.documents, "empty.quillet");
+    writeFileSync(lesson, JSON.stringify({ Pages: [{ Strokes: [] }] }));
+    await hands.pen([300, 300], [700, 300]);
+    await take("compass");
+    await page.mouse.move(...(await middleOf(".sweep")));
+    await page.mouse.down();
+    await page.mouse.move(...above);
+    await page.locator("#compass-arc").waitFor();
+    started.program.choose(lesson);
+    await page.locator("[data-command=open]").dispatchEvent("click");
+    await page.locator("[data-choice=discard]").dispatchEvent("click");
+    await expect.poll(hands.inked).toEqual([]);
+    await page.mouse.up();
+    expect(await hands.inked()).toEqual([]);
   });
 });
 

@@ -24,7 +24,8 @@ export function joinFiles(page: ClassroomPage): void {
     importPdf: (data, opening) => importSlidesInto(page, data, opening),
     replaceWith(next) {
       const before = { ...doc };
-      page.surface.texts.commit();
+      // Or what somebody is drawing would lie on the next lesson.
+      page.finishWork();
       try {
         replaceDocument(doc, next);
         page.pageChanged();
