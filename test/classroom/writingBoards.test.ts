@@ -158,6 +158,23 @@ test("touching a board brings the first page back", async () => {
   await expect.poll(inked).toBeGreaterThan(100);
 });
 
+test("an undo that leads to another page keeps what somebody is writing on a board", async () => {
+  const label = () => page.locator("#page-label").textContent();
+  await press("nextPage");
+  await page.mouse.move(300, 300);
+  await page.mouse.down();
+  await page.mouse.move(600, 300, { steps: 10 });
+  await page.mouse.up();
+  await boards.draw(left, { line: line([0.2, 0.5], [0.5, 0.5]), stays: true });
+  await page.evaluate(() => window.api?.loadConfig());
+  expect(await label()).toBe("1 / 3");
+  await press("undo");
+  expect([await label(), await inked()]).toEqual(["2 / 3", 0]);
+  await boards.draw(left, { line: line([0.5, 0.5]) });
+  await press("prevPage");
+  expect((await ink()).right).toBeGreaterThan(470);
+});
+
 test("a board pulled in the middle of a stroke leaves a whole stroke, and writes on there when it is back", async () => {
   const pages = await page.locator("#page-label").textContent();
   await boards.draw(left, { line: line([0.2, 0.5], [0.8, 0.5]), stays: true });

@@ -11,10 +11,13 @@ export function joinEditing(page: ClassroomPage): void {
 
   const step = (travel: BoardHistory["undo"]) => () => {
     texts.commit();
-    const { pageIndex } = doc;
+    const before = doc.pageIndex;
     if (!travel(doc)) return;
-    if (doc.pageIndex === pageIndex) page.contentChanged();
-    else page.pageChanged();
+    const { pageIndex } = doc;
+    // What others are writing belongs to the page that they see.
+    if (before in doc.pages) doc.pageIndex = before;
+    page.contentChanged();
+    page.pages.show(pageIndex);
   };
 
   const turn = (turnPage: typeof turnNext) => () => {
