@@ -216,11 +216,16 @@ async function play(seed: number): Promise<string[]> {
     const at = (path: string | undefined) =>
       listed.filter((frame) => frame.entries().some((entry) => entry.path === path));
     if (connected) return at(device?.path);
-    const [there] = [...at(selected), ...listed.filter((frame) => wasAt.get(frame)?.includes(selected))];
-    if (there?.inBootloader) return [there];
+    const [there] = [
+      ...at(selected),
+      ...listed.filter((frame) => wasAt.get(frame)?.includes(selected)),
+      ...at(selected.replace(/-boot.*/, "")),
+    ];
     const meant = service.firmStatus().detecting && selected === startedWith ? [...lastChosen()] : [];
     const former = away && !pulled.has(away.frame) ? away : null;
     if (former?.paths.includes(selected) || (former && former.frame === there)) meant.push(former.frame);
+    // Its path may have been the former's.
+    if (there?.inBootloader) return [...meant, there];
     const [alone, ...others] = listed;
     const isOnItsWay = former && !isListed(former.frame);
     const isMeant = alone === there || (!isOnItsWay && (alone?.inBootloader || !selected));
@@ -253,14 +258,16 @@ async function play(seed: number): Promise<string[]> {
   }
 
   /**
-   * Windows doesn't tell the socket, so what comes while a frame is away is taken for that one. So is what comes to its
-   * socket at once.
+   * Windows doesn't tell the socket, so what comes while a frame is away is taken for that one. So is what soon comes to
+   * its socket.
    */
   async function beSure(): Promise<void> {
-    const sureMs = isLinux ? 4000 : 61_000;
+    const sureMs = isLinux ? 21_000 : 61_000;
     const isAway = (frame: SimulatedFrame) => !isLinux && !frame.plugged && !pulled.has(frame);
-    while (frames.some(isAway) || (away && performance.now() - away.since < sureMs)) await pass(1000);
-    if (!isLinux) await pass(1500);
+    for (let calm = 0; calm < 3; calm++) {
+      await pass(1000);
+      if (frames.some(isAway) || (away && performance.now() - away.since < sureMs)) calm = -1;
+    }
   }
 
   /** The tool opens again only after its end. */

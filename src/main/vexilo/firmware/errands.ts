@@ -1,7 +1,7 @@
 // Follows frames through their restarts, of which one at a time may move.
 
 import { wait } from "../../../shared/wait.ts";
-import { type Frame, isOnItsWay, unmovedMs } from "./frame.ts";
+import { type Frame, isOnItsWay, lost, unmovedMs } from "./frame.ts";
 import { animateDetect, type Update } from "./progress.ts";
 import { createSteps, type Errand, type StepHost, updateOf, type Wish } from "./steps.ts";
 
@@ -39,6 +39,12 @@ export function createErrands(host: StepHost) {
   function stepAside(errand: Followed): void {
     if (!isFirst(errand) || underWay.size === 1 || isAwaited(errand, nextFrameMs)) return;
     underWay.delete(errand);
+    if (errand.frame.at === "returning") {
+      // It has left its bootloader, and an application that comes from now on may be the next one's.
+      errand.frame = lost;
+      errand.wish = { is: "nothing" };
+      return;
+    }
     // An update may take longer than any bootloader is asked in vain.
     if ([...underWay].some(updateOf)) errand.askedSince = null;
     underWay.add(errand);
@@ -51,8 +57,8 @@ export function createErrands(host: StepHost) {
       // To connect one keeps it from being taken for another that somebody plugs in instead.
       if (isFirst(errand) || errand.frame.at === "ready") await advance(errand, plugged);
     }
-    if (!isWanted(errand)) return;
     stepAside(errand);
+    if (!isWanted(errand)) return;
     const update = updateOf(errand);
     if (update && !update.isFlashing) animateDetect(update);
     await wait(update || isAwaited(errand) ? lookMs : lookSeldomMs);
