@@ -1,4 +1,4 @@
-import type { Stroke } from "../document/document.ts";
+import type { Stroke, StrokePoint } from "../document/document.ts";
 import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
 import { inkWidth } from "./width.ts";
 
@@ -21,11 +21,13 @@ function remembered<Boxes>(measure: (stroke: Stroke) => Boxes): (stroke: Stroke)
 /** The box around the points of a finished stroke. */
 export const pathBox = remembered(({ points }) => pointBounds(points) ?? { x: 0, y: 0, w: 0, h: 0 });
 
+function boxAround(stroke: Stroke, points: readonly StrokePoint[], path: Bounds): Bounds {
+  const width = points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
+  return grow(path, width / 2 + inkMargin);
+}
+
 /** A box that no ink of a finished stroke leaves. */
-export const inkBox = remembered((stroke) => {
-  const width = stroke.points.reduce((widest, point) => Math.max(widest, inkWidth(stroke, point)), 0);
-  return grow(pathBox(stroke), width / 2 + inkMargin);
-});
+export const inkBox = remembered((stroke) => boxAround(stroke, stroke.points, pathBox(stroke)));
 
 /** Boxes around the ink from one of a stroke's points to another, each around a short part of it. */
 export function inkAlong(stroke: Stroke, first: number, last: number): Bounds[] {
@@ -36,7 +38,8 @@ export function inkAlong(stroke: Stroke, first: number, last: number): Bounds[] 
     const { x, y } = points[start]!;
     const point = points[index]!;
     if (index < last && Math.max(Math.abs(point.x - x), Math.abs(point.y - y)) < partReach) continue;
-    parts.push(inkBox({ ...stroke, points: points.slice(start, index + 1) }));
+    const part = points.slice(start, index + 1);
+    parts.push(boxAround(stroke, part, pointBounds(part)!));
     start = index;
   }
   return parts;
