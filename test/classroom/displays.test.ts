@@ -81,6 +81,22 @@ test("whoever writes, erases, drags or types while the display changes goes on t
     return doc.pages[0]!.texts;
   });
   expect(written).toMatchObject([{ text: "leaves and light", fontSize: 28 }]);
+
+  // Who only looks at a text on the smaller display leaves it as it was.
+  await larger();
+  const size = () => board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.fontSize);
+  await board.evaluate(({ doc, paint }) => {
+    const { fit: _, ...page } = doc.pages[0]!;
+    doc.pages = [{ ...page, texts: page.texts.map((text) => ({ ...text, fontSize: 28 })) }];
+    paint();
+  });
+  await smaller();
+  await board.evaluate(({ doc, texts }) => {
+    texts.begin(doc.pages[0]!.texts[0]!);
+    texts.commit();
+  });
+  await larger();
+  expect(await size()).toBeCloseTo(28);
 });
 
 test("a line on a writing board stays straight while the display changes", async () => {

@@ -263,7 +263,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
         commit();
         edit = {
           item,
-          fontSize: item.fontSize < minFont ? defaultFont : item.fontSize,
+          fontSize: item.fontSize < leastFontOn(currentPage(doc)) ? defaultFont : item.fontSize,
           since: performance.now(),
         };
         field.value = normalizeLineEnds(item.text);
@@ -290,6 +290,11 @@ function createField(): HTMLTextAreaElement {
   field.autocomplete = "off";
   document.body.append(field);
   return field;
+}
+
+/** A text that only a smaller display has made small is to be large again on its own. */
+function leastFontOn({ fit, width, height }: BoardPage): number {
+  return fit ? minFont * Math.min(1, width / fit.width, height / fit.height) : minFont;
 }
 
 function isOnMenu({ target }: Event): boolean {
