@@ -25,6 +25,8 @@ let aside: typeof stored;
 const parts = new Map<string, string>();
 let doc: BoardDocument;
 let drawing: Stroke | undefined;
+/** Nobody can draw. */
+let held = false;
 let files: FileActions;
 let keeper: Keeper;
 /** A file as the host hands it over. */
@@ -99,9 +101,10 @@ function startPage(): void {
     grid: () => "none",
     closeChrome() {},
     drawing: () => drawing !== undefined,
-    finishWork() {
-      if (drawing) doc.pages[0]!.strokes.push(drawing);
-      drawing = undefined;
+    leaving(on) {
+      held = on;
+      if (on && drawing) doc.pages[0]!.strokes.push(drawing);
+      if (on) drawing = undefined;
     },
     beforeLongJob: () => keeper.keepNow(),
     handOver: (...text) => keeper.handOver(...text),
@@ -239,11 +242,12 @@ it("keeps a session that nobody has decided about, also beside new ink", async (
   expect(doc.pageIndex).toBe(2);
 });
 
-it("leaves a line to whoever draws it while the lesson is saved, and saves it before another lesson comes", async () => {
-  const written: number[][][] = [];
+it("leaves a line to whoever draws it while the lesson is saved, and takes none that the file lacks before another lesson comes", async () => {
+  const written: [ink: number[][], held: boolean][] = [];
   api.pickSave.mockResolvedValue({ path: "lesson.quillet", format: "quillet" });
   api.writeParts.mockImplementation(async (_, keys) => {
-    written.push(inkOf(readQuillet(keys.map((key) => parts.get(key)).join(""), 1280, 720)!.document));
+    const text = keys.map((key) => parts.get(key)).join("");
+    written.push([inkOf(readQuillet(text, 1280, 720)!.document), held]);
   });
   drawing = strokeAt(99);
   answer();
@@ -255,7 +259,11 @@ it("leaves a line to whoever draws it while the lesson is saved, and saves it be
   const asked = answer("save");
   await files.open();
   expect(asked).toEqual([text("dialog.open_file_title")]);
-  expect(written).toEqual([[[]], [[99]]]);
+  expect(written).toEqual([
+    [[[]], false],
+    [[[99]], true],
+  ]);
+  expect(held).toBe(false);
   expect(inkOf(doc)).toEqual([[10]]);
 });
 

@@ -25,8 +25,8 @@ interface FileActionsHost {
   grid(): GridKind;
   closeChrome(): void;
   drawing(): boolean;
-  /** Ends and keeps what is being drawn. */
-  finishWork(): void;
+  /** Ends and keeps what is being drawn, and takes nothing more until it is told otherwise. */
+  leaving(on: boolean): void;
   beforeLongJob(): Promise<unknown>;
   handOver: Handover;
   /** Shows another document, without a way back to this one. */
@@ -62,16 +62,16 @@ export function createFileActions(host: FileActionsHost): FileActions {
 
   /**
    * Saves the board to a file that the user chooses; true when it was written. Whoever draws draws on, and has it in the
-   * lesson; where the lesson is to go, `complete` ends that first.
+   * lesson; where that `goes` afterwards, nobody can draw what the file would lack.
    */
-  async function write(complete?: () => void): Promise<boolean> {
+  async function write(goes = false): Promise<boolean> {
     host.closeChrome();
     const { width, height } = boardBox(host.canvas);
     let failure = saveFailed;
 
     async function writeTo({ path, format }: SaveTarget): Promise<true> {
       await host.beforeLongJob();
-      complete?.();
+      if (goes) host.leaving(true);
       if (format === "pdf") {
         failure = exportFailed;
         const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
@@ -96,7 +96,9 @@ export function createFileActions(host: FileActionsHost): FileActions {
     const target = await api
       .pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"))
       .catch(tellFailure);
-    return target ? writes.during(writeTo(target).catch(tellFailure)) : false;
+    if (!target) return false;
+    const written = writeTo(target).finally(() => goes && host.leaving(false));
+    return writes.during(written.catch(tellFailure));
   }
 
   async function save() {
@@ -107,7 +109,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
 
   async function mayDropWork(title: MessageKey): Promise<boolean> {
     const nothing = !documentHasContent(doc) && !host.drawing();
-    return nothing || askToSave(title, () => write(host.finishWork));
+    return nothing || askToSave(title, () => write(true));
   }
 
   function show(next: BoardDocument, file = "") {

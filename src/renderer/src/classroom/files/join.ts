@@ -10,6 +10,13 @@ import { offerSession } from "./sessionOffer.ts";
 export function joinFiles(page: ClassroomPage): void {
   const { api, doc, settings, closeChrome } = page;
   const { canvas } = page.surface;
+
+  function leaving(on: boolean): void {
+    if (on) page.finishWork();
+    veilPage(on);
+    page.tell("onLeaving", on);
+  }
+
   const files = createFileActions({
     api,
     doc,
@@ -18,7 +25,7 @@ export function joinFiles(page: ClassroomPage): void {
     grid: () => settings.boardGrid,
     closeChrome,
     drawing: page.surface.drawing,
-    finishWork: page.finishWork,
+    leaving,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
     importPdf: (data, opening) => importSlidesInto(page, data, opening),
@@ -45,13 +52,9 @@ export function joinFiles(page: ClassroomPage): void {
     work: () => page.history.settled(page.surface.texts.withTyped()),
     async beforeExit() {
       await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
-      page.finishWork();
       closeChrome();
     },
-    leaving(on) {
-      veilPage(on);
-      page.tell("onLeaving", on);
-    },
+    leaving,
     mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
     beforeQuit: page.flush,
   });
