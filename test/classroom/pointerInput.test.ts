@@ -101,6 +101,18 @@ describe("writing", () => {
     expect(stroke!.points.every(({ x, y }) => x > 99 && Math.round(y) === 100)).toBe(true);
   });
 
+  it("writes on after two changes of the view under a hand that rests meanwhile", async () => {
+    await page.mouse.move(100, 100);
+    await page.mouse.down();
+    for (const _ of [1, 2]) await board.evaluate(({ letGo }) => letGo());
+    await page.mouse.move(200, 100, { steps: 5 });
+    await page.mouse.up();
+    expect((await strokes()).map(ends).at(-1)).toEqual([
+      [expect.closeTo(120, -1), 100],
+      [expect.closeTo(200, -1), 100],
+    ]);
+  });
+
   it("ignores the right button", async () => {
     await page.mouse.move(100, 100);
     await page.mouse.down({ button: "right" });

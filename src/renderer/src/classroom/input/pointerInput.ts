@@ -328,6 +328,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function interrupt(): void {
     for (const [pointerId, { role, last }] of [...held]) {
+      // It has not moved since the last time.
+      if (role.kind === "interrupted") continue;
       release(last);
       const palm = role.kind === "eraser" && role.auto;
       if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted", palm }, last });
