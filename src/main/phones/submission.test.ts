@@ -27,23 +27,30 @@ test.each<[string, unknown, number[] | undefined]>([
   expect(parseSubmission(body)?.strokes.map(({ length }) => length)).toEqual(kept);
 });
 
-test("a signature is read from plain JSON only, each in a turn of its own", async () => {
+test("a signature holds little but plain points, and each is read in a turn of its own", async () => {
   const read = createSubmissionReader();
   let turn = 0;
   let counting = setImmediate(function count() {
     turn++;
     counting = setImmediate(count);
   });
-  const keys = (count: number, name = "k") =>
-    `{${Array.from({ length: count }, (_, n) => `"${name}${n}":${n}`).join()}}`;
+  const list = (length: number, item: (n: number) => string) =>
+    `[${Array.from({ length }, (_, n) => item(n))}]`;
   const deep = (depth: number) => `${"[".repeat(depth)}${"]".repeat(depth)}`;
+  const named = (n: number) => `{"k${n}":0}`;
+  // Many orders of few names take as long to parse as many names.
+  const ordered = (n: number) => (n % 2 ? '{"a":0,"b":0}' : '{"b":0,"a":0}');
+  const point = (n: number) => `{"x":${n / 7},"Y":-1e-7}`;
+  const otherPoint = (n: number) => `{ "t": ${n}, "y": 1, "x": ${n} }`;
+  const taken = [deep(5), list(20, named), list(10_000, point), list(900, otherPoint)];
+  const refused = [deep(100_000), list(40_000, named), list(8000, ordered)];
   const answers = await Promise.all(
-    [deep(5), deep(100_000), keys(20), keys(40_000), keys(40_000, '\\"')].map(async (more) => {
+    [...taken, ...refused].map(async (more) => {
       const ink = await read(Buffer.from(`{"clientId":"phone-one","revoke":true,"more":${more}}`));
       return { taken: ink?.revoke === true, turn };
     }),
   );
   clearImmediate(counting);
-  expect(answers.map(({ taken }) => taken)).toEqual([true, false, true, false, false]);
+  expect(answers.map(({ taken }) => taken)).toEqual([...taken.map(() => true), ...refused.map(() => false)]);
   expect(new Set(answers.map(({ turn }) => turn)).size).toBe(answers.length);
 });

@@ -10,9 +10,13 @@ const maxTotalPoints = 20_000;
 /** No pad is as large, and the board's page could not compute with what lies far beyond. */
 const maxCoordinate = 1e6;
 
-/** A few levels and words are in use. Thousands take so long to parse that the pens would wait. */
-const maxDepth = 32;
-const maxWords = 32;
+/** What is parsed fast, however much there is: blanks, and points as pads write them. */
+const plain = /\{"x":[-+.\de]+,"y":[-+.\de]+\},?|\s+/gi;
+/**
+ * In characters. The rest may hold so many names, orders of names or levels that the pens would wait while it is parsed.
+ * Signatures whose points are written in another way find room.
+ */
+const maxRest = 2 ** 15;
 
 const isCoordinate = (value: unknown): value is number =>
   typeof value === "number" && Math.abs(value) <= maxCoordinate;
@@ -39,33 +43,11 @@ export function parseSubmission(body: unknown): SignInk | null {
   return total > 0 && total <= maxTotalPoints ? { clientId, revoke: false, strokes } : null;
 }
 
-function isDeep(json: Buffer): boolean {
-  let depth = 0;
-  for (const byte of json) {
-    if (byte === 0x5b || byte === 0x7b) depth++;
-    else if (byte === 0x5d || byte === 0x7d) depth--;
-    if (depth > maxDepth) return true;
-  }
-  return false;
-}
-
-/** Counts the names and values between quotes; with an escaped quote they can't be told apart, and no pad sends one. */
-function isWordy(json: string): boolean {
-  const words = new Set<string>();
-  for (let start = json.indexOf('"'); start >= 0 && words.size <= maxWords; ) {
-    const end = json.indexOf('"', start + 1);
-    if (end < 0) break;
-    words.add(json.slice(start + 1, end));
-    start = json.indexOf('"', end + 1);
-  }
-  return words.size > maxWords || json.includes("\\");
-}
-
 /** The same from a phone's own bytes. */
 function readSubmission(bytes: Buffer): SignInk | null {
   try {
     const json = bytes.toString();
-    return isDeep(bytes) || isWordy(json) ? null : parseSubmission(JSON.parse(json));
+    return json.replace(plain, "").length > maxRest ? null : parseSubmission(JSON.parse(json));
   } catch {
     return null;
   }
