@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
@@ -256,6 +257,22 @@ describe("signatures", () => {
     expect(await exchange(link, `${head}Content-Length: 524289\r\n\r\n`)).toMatch(/^HTTP\/1.1 413/);
     expect(told.inks.map(({ revoke }) => revoke)).toEqual([false, true, false]);
     expect(await post(linkOf(await start.sign()), signature)).toBe(200);
+  });
+
+  test("none comes after the end, however many are waiting to be read", async () => {
+    const { start, stop, told } = await startServices();
+    const link = linkOf(await start.sign());
+    const points = Array.from({ length: 4000 }, (_, n) => ({ x: n, y: n }));
+    const sent = Array.from({ length: 40 }, (_, n) =>
+      post(link, { clientId: `phone-${n}-of-many`, strokes: [{ points }] }).catch(() => 0),
+    );
+    await expect.poll(() => told.inks.length, { interval: 1 }).toBeGreaterThan(0);
+    await stop.sign();
+    const before = told.inks.length;
+    await Promise.all(sent);
+    // Each is read in a turn of its own.
+    for (const _ of sent) await nextTurn();
+    expect(told.inks.length).toBe(before);
   });
 
   test("the relay is asked again after a failure, until it ends the session", async () => {

@@ -70,6 +70,7 @@ export function createSignService(places: Places, listener: SignListener) {
       const body = await readBody(length);
       if (!body) return null;
       const ink = await read(body);
+      if (turn.aborted) return null;
       return ink ? take(ink) : reply(400, "bad");
     }
 
