@@ -95,7 +95,8 @@ it("waits for a slow drive as long as it moves on, and gives up one that hangs",
     await vi.advanceTimersByTimeAsync(seconds * 1000);
     answer();
   }
-  const large = (start: string) => [start, new Uint8Array(33 * 2 ** 20)];
+  // On a weak network a megabyte takes many seconds.
+  const large = (start: string) => [start, new Uint8Array(5 * 2 ** 20)];
 
   const first = replaceFile(at("a"), large("first"));
   await step(29);

@@ -63,8 +63,11 @@ async function writableMode(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
-/** So much at a time: a system that has the memory would take any file at once, and tell nothing of a slow drive. */
-const stepBytes = 16 * 2 ** 20;
+/**
+ * So much at a time: a system that has the memory would take any file at once, and tell nothing of a slow drive. Of more
+ * a weak network might take none before it counts as dead.
+ */
+const stepBytes = 2 * 2 ** 20;
 
 /** Writes the data through to the drive, and tells of every step. */
 async function writeThrough(
