@@ -55,7 +55,7 @@ test("a question that meets a reply under way is left to the teacher, who loses 
 }, 360_000);
 
 test("a page that loses a question, takes no Return or gets a foreign paste sends nothing wrong", async () => {
-  const { program, api, sites, openSite, bar } = await startWithChat();
+  const { program, api, openSite, bar } = await startWithChat();
   // Who waits for the answer of a page that has gone waits for ever.
   await program.timers(longestScriptMs).hold();
   for (const name of ["doubao", "plain"] as const) {
@@ -71,7 +71,18 @@ test("a page that loses a question, takes no Return or gets a foreign paste send
     expect(site.received).toEqual([]);
   }
 
-  const { plain } = sites;
+  // It builds its input anew, and the question is gone from it.
+  const chatgpt = await openSite("chatgpt");
+  await chatgpt.run(() => {
+    addEventListener("paste", ({ clipboardData }) => {
+      const form = document.querySelector("form")!;
+      if (clipboardData?.files.length) setTimeout(() => form.replaceWith(form.cloneNode(true)));
+    });
+  });
+  expect(await api.aiAsk(question(50))).toBe(true);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
+
+  const plain = await openSite("plain");
   await plain.run(() => addEventListener("keydown", (event) => event.stopPropagation(), true));
   expect(await api.aiAsk(question(60))).toBe(true);
   expect(await (await bar()).locator("#hint").innerText()).toBe("sendUnconfirmed");

@@ -42,7 +42,7 @@ export interface Composer {
   /** After the pictures; `ours` is false when another program's text may have come in the place of one. */
   makeReady?(ours: boolean, here: AbortSignal): Promise<void>;
   send(job: AbortSignal): Promise<Outcome>;
-  /** The page drops what it hasn't sent yet. */
+  /** The page's script sends nothing from then on; what was pasted stays in the input. */
   cancel?(): Promise<unknown>;
   /** Reads the reply to this very question. */
   read?(): Promise<Reading>;
@@ -65,7 +65,6 @@ export function chatGptComposer(page: ChatPage, question: Question): Composer {
       const sending = page.runPatiently(pageScript("chatGptSendWhenReady", requestId));
       const { status } = asRecord(await before(job, sending));
       if (status === "sent" || status === "handled-manually") return "sent";
-      if (status === "cancelled") return "given-up";
       return status === "clicked-unconfirmed" ? "send-unconfirmed" : "send-not-ready";
     },
 

@@ -66,7 +66,7 @@ export function createSender() {
       if (job.aborted) outcome = "given-up";
       else console.warn("[ai] a question wasn't sent:", error instanceof Error ? error.message : error);
     } finally {
-      // The page drops what it hasn't sent.
+      // What is still in the input is the person's to send.
       void composer.cancel?.().catch(() => {});
     }
     if (outcome === "sent") page.noteSent();
