@@ -45,11 +45,14 @@ const manyPlaces = 100;
 /** Time in ms that the strokes of a page that appears may take of one frame. */
 const frameShare = 6;
 
+/** Layers may share the scratch canvas. */
 export function createStrokeLayer(
   canvas: HTMLCanvasElement,
+  scratch: OffscreenCanvas,
   paint: (surface: Surface, stroke: Stroke) => void,
 ): StrokeLayer {
   const surface = canvas.getContext("2d")!;
+  const scratchSurface = scratch.getContext("2d")!;
   const still = createStillLayer(canvas);
   let shown: Shown | undefined;
   /** How many of its strokes are painted. */
@@ -97,34 +100,27 @@ export function createStrokeLayer(
     still.update({ x: 0, y: 0, w: backdrop.width, h: backdrop.height });
   }
 
-  /** Paints what lies on the changed places anew. */
+  /**
+   * Paints what lies on the changed places anew. Whole strokes are painted aside and cut out there, since soft edges
+   * painted through a clip differ a little from the rest of the stroke.
+   */
   function mend({ strokes, backdrop }: Shown, changed: readonly Bounds[]): void {
     const places = changed.length > manyPlaces ? [around(changed)] : changed;
-    // The browser rounds the edges of a line where the box around the clip cuts it off. With two corners that box is
-    // the whole layer, and the ink looks as it does beside the places.
-    const corners = [
-      { x: 0, y: 0, w: 1, h: 1 },
-      { x: canvas.width - 1, y: canvas.height - 1, w: 1, h: 1 },
-    ];
-    const spots = [...places.map(pixelsUnder), ...corners];
     const touched = strokes.filter((stroke) =>
-      inkParts(stroke).some((part) => {
-        const ink = pixelsUnder(part);
-        return spots.some((spot) => overlap(spot, ink));
-      }),
+      inkParts(stroke).some((part) => places.some((place) => overlap(place, part))),
     );
-    surface.save();
+    if (scratch.width !== canvas.width) scratch.width = canvas.width;
+    if (scratch.height !== canvas.height) scratch.height = canvas.height;
+    clearBoard(scratchSurface, scratch);
+    paintOn(scratchSurface, touched, backdrop);
     surface.resetTransform();
-    surface.beginPath();
-    for (const { x, y, w, h } of spots) {
+    for (const place of places) {
+      const { x, y, w, h } = pixelsUnder(place);
       surface.clearRect(x, y, w, h);
-      surface.rect(x, y, w, h);
+      surface.drawImage(scratch, x, y, w, h, x, y, w, h);
+      still.update(place);
     }
-    surface.clip();
     applyBoardTransform(surface);
-    paintOn(surface, touched, backdrop);
-    surface.restore();
-    showAt(places);
   }
 
   function change(strokes: readonly Stroke[], backdrop: Backdrop | undefined, turning: boolean): void {

@@ -46,8 +46,9 @@ export function createView(
   dry: HTMLCanvasElement,
   wet: HTMLCanvasElement,
 ): BoardView {
-  const highlighters = createStrokeLayer(hl, drawHighlighter);
-  const pens = createStrokeLayer(dry, drawStroke);
+  const scratch = new OffscreenCanvas(1, 1);
+  const highlighters = createStrokeLayer(hl, scratch, drawHighlighter);
+  const pens = createStrokeLayer(dry, scratch, drawStroke);
   const tips = createTips(wet);
   const tails = new Map<number, Tail>();
   const liveSurface = hlLive.getContext("2d")!;
