@@ -94,8 +94,7 @@ describe.each([1, 1.5])("on a display with %d pixels for each dip", (deviceScale
     const erased = await page.screenshot();
     expect((await difference(page, written, erased)).count).toBeGreaterThan(1000);
     await page.evaluate(() => window.board.repaint());
-    // The browser softens the edges of a piece a little otherwise than those of the stroke that it was cut from.
-    expect((await difference(page, erased, await page.screenshot())).worst).toBeLessThan(20);
+    expect(await difference(page, erased, await page.screenshot())).toEqual({ count: 0, worst: 0 });
   });
 
   test.each([

@@ -37,8 +37,6 @@ export interface Stroke {
   readonly glass?: boolean;
   /** Noise slice of the light groove. Set once, by the first paint, so that repaints look the same. */
   grooveSlice?: number;
-  /** The way in dip from where the pen came down to the first point: a piece of cut ink keeps its light. */
-  readonly grooveStart?: number;
   readonly shapeGroupId?: string;
   readonly signClientId?: string;
 }

@@ -97,21 +97,10 @@ function cutBy(stroke: Stroke, eraser: Footprint): Stroke[] | null {
   let start = 0;
   for (let index = 0; index <= points.length; index++) {
     if (index < points.length && !touched[index]) continue;
-    if (index - start >= 2) pieces.push(pieceOf(stroke, start, index));
+    if (index - start >= 2) pieces.push({ ...stroke, points: points.slice(start, index) });
     start = index + 1;
   }
   return pieces;
-}
-
-function pieceOf(stroke: Stroke, start: number, end: number): Stroke {
-  const piece = { ...stroke, points: stroke.points.slice(start, end) };
-  if (!stroke.glass) return piece;
-  const cutOff = stroke.points.slice(0, start + 1);
-  const grooveStart = cutOff.reduce(
-    (length, point, index) => length + distance(point, cutOff[index - 1] ?? point),
-    stroke.grooveStart ?? 0,
-  );
-  return { ...piece, grooveStart };
 }
 
 /** Squared distance from a point to the nearest point of the segment from a to b. */

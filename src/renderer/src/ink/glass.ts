@@ -82,12 +82,8 @@ function whiteAt(cells: number, slice: number): number {
 }
 
 /** The groove's shade at each point, 0 for the pure colour to the last for the most white. */
-export function grooveShades(
-  points: readonly Point[],
-  cellLength: number,
-  slice: number,
-  length = 0,
-): number[] {
+export function grooveShades(points: readonly Point[], cellLength: number, slice: number): number[] {
+  let length = 0;
   const whites = points.map((point, index) => {
     const previous = points[index - 1] ?? point;
     length += distance(point, previous);
@@ -126,7 +122,7 @@ export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string,
   stroke.grooveSlice ??= sliceAt(first);
   const nib = Math.max(1, stroke.baseWidth || stroke.size);
   const nibs = nibsAlong(stroke, (inked, point) => widthAt(inked, point) * grooveShare);
-  const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice, stroke.grooveStart);
+  const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice);
   const colorAt = (index: number) => mixTowardWhite(color, (grooveWhite * shadeAt[index]!) / (shades - 1));
   for (const [start, end] of stretchesOf(nibs)) {
     const [from, to] = [nibs[start]!, nibs[end]!];

@@ -29,24 +29,21 @@ function boxAround(stroke: Stroke, points: readonly StrokePoint[], path: Bounds)
 /** A box that no ink of a finished stroke leaves. */
 export const inkBox = remembered((stroke) => boxAround(stroke, stroke.points, pathBox(stroke)));
 
-/** Boxes around the ink from one of a stroke's points to another, each around a short part of it. */
-export function inkAlong(stroke: Stroke, first: number, last: number): Bounds[] {
+/** Boxes around the ink of a finished stroke, each around a short part of it. */
+export const inkParts = remembered((stroke) => {
   const { points } = stroke;
   const parts: Bounds[] = [];
-  let start = first;
-  for (let index = first; index <= last; index++) {
-    const { x, y } = points[start]!;
-    const point = points[index]!;
-    if (index < last && Math.max(Math.abs(point.x - x), Math.abs(point.y - y)) < partReach) continue;
+  let start = 0;
+  for (const [index, { x, y }] of points.entries()) {
+    const from = points[start]!;
+    const far = Math.max(Math.abs(x - from.x), Math.abs(y - from.y)) > partReach;
+    if (!far && index < points.length - 1) continue;
     const part = points.slice(start, index + 1);
     parts.push(boxAround(stroke, part, pointBounds(part)!));
     start = index;
   }
   return parts;
-}
-
-/** Those of a whole finished stroke. */
-export const inkParts = remembered((stroke) => inkAlong(stroke, 0, stroke.points.length - 1));
+});
 
 export function grow({ x, y, w, h }: Bounds, reach: number): Bounds {
   return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };

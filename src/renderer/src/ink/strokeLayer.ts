@@ -1,5 +1,4 @@
 import type { Stroke } from "../document/document.ts";
-import type { Bounds } from "../document/rotatedBox.ts";
 import { createStillLayer } from "../document/stillLayer.ts";
 import {
   applyBoardTransform,
@@ -8,7 +7,6 @@ import {
   pixelsUnder,
   type Surface,
 } from "../document/zoom.ts";
-import { changedInk } from "./changedInk.ts";
 import { around, inkParts, overlap } from "./inkBox.ts";
 
 /** A picture below the strokes, stretched over a size in dip. */
@@ -40,10 +38,20 @@ interface Shown {
 }
 
 /** More changed places than this are mended as one. */
-const manyPlaces = 100;
+const manyPlaces = 1000;
 
 /** Time in ms that the strokes of a page that appears may take of one frame. */
 const frameShare = 6;
+
+/** The strokes that only one of the lists has; none when the others changed their order. */
+function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke[] | undefined {
+  const old = new Set(before);
+  const now = new Set(after);
+  const stayed = before.filter((stroke) => now.has(stroke));
+  const kept = after.filter((stroke) => old.has(stroke));
+  if (kept.some((stroke, index) => stroke !== stayed[index])) return undefined;
+  return [...before.filter((stroke) => !now.has(stroke)), ...after.filter((stroke) => !old.has(stroke))];
+}
 
 /** Layers may share the scratch canvas. */
 export function createStrokeLayer(
@@ -70,17 +78,13 @@ export function createStrokeLayer(
     for (const stroke of strokes) paint(target, stroke);
   }
 
-  function showAt(places: readonly Bounds[]): void {
-    for (const place of places) still.update(place);
-  }
-
   function paintRest(until = Number.POSITIVE_INFINITY): void {
     cancelAnimationFrame(frame);
     const strokes = shown?.strokes ?? [];
     while (painted < strokes.length && performance.now() < until) {
       const stroke = strokes[painted++]!;
       paint(surface, stroke);
-      showAt(inkParts(stroke));
+      for (const part of inkParts(stroke)) still.update(part);
     }
     if (painted < strokes.length) frame = requestAnimationFrame(paintSome);
   }
@@ -101,11 +105,12 @@ export function createStrokeLayer(
   }
 
   /**
-   * Paints what lies on the changed places anew. Whole strokes are painted aside and cut out there, since soft edges
-   * painted through a clip differ a little from the rest of the stroke.
+   * Replaces the picture around the changed strokes. Whole strokes are painted aside and cut out there, since
+   * soft edges painted through a clip differ a little from the rest of the stroke.
    */
-  function mend({ strokes, backdrop }: Shown, changed: readonly Bounds[]): void {
-    const places = changed.length > manyPlaces ? [around(changed)] : changed;
+  function mend({ strokes, backdrop }: Shown, changed: readonly Stroke[]): void {
+    const parts = changed.flatMap(inkParts);
+    const places = parts.length > manyPlaces ? [around(parts)] : parts;
     const touched = strokes.filter((stroke) =>
       inkParts(stroke).some((part) => places.some((place) => overlap(place, part))),
     );
@@ -134,14 +139,16 @@ export function createStrokeLayer(
       shown.backdrop?.picture === backdrop?.picture &&
       shown.backdrop?.width === backdrop?.width &&
       shown.backdrop?.height === backdrop?.height;
-    const changed = sameGround ? changedInk(shown?.strokes ?? [], strokes) : undefined;
-    if (changed?.places.length === 0) return;
+    const before = shown?.strokes ?? [];
+    const changed = sameGround ? difference(before, strokes) : undefined;
+    if (changed?.length === 0) return;
+    const allNew = changed?.length === before.length + strokes.length;
     // A page of which something stays must not blink.
-    if (changed && (changed.partial || !turning)) {
+    if (changed && !(turning && allNew)) {
       paintRest();
       shown = next;
       painted = strokes.length;
-      mend(next, changed.places);
+      mend(next, changed);
     } else {
       begin(next);
       if (turning) paintSome();
