@@ -9,6 +9,7 @@ import { until } from "../support/shell.ts";
 import { startTool, type Tool } from "../vexilo/tool.ts";
 import { escapeKey, faultsIn, take } from "./tour.ts";
 import {
+  apart,
   calibrationViews,
   chooseInClassroom,
   chooseInMeeting,
@@ -113,4 +114,15 @@ describe("the meeting", () => {
   afterAll(() => Promise.all([meeting.program.stop(), relay.close()]));
 
   testBoard(() => meeting.page, chooseInMeeting, meetingViews);
+
+  test("a code that shows stays across from the thumbnails when the language changes", async () => {
+    await take(meeting.page, [...chooseInMeeting("en"), "[data-action=thumbs]"]);
+    await meeting.press("share");
+    await meeting.page.locator("#share-qr").waitFor();
+    for (const language of ["ar", "en"] as const) {
+      await take(meeting.page, chooseInMeeting(language));
+      await speaking(meeting.page, language);
+      await take(meeting.page, [apart("#share-qr", "#thumbs")]);
+    }
+  });
 });

@@ -31,7 +31,7 @@ const selectLine = [
 const inReach = (selector: string) => (page: Page) => page.locator(selector).click({ trial: true });
 
 /** Fails when one lies on a part of the other. */
-const apart = (one: string, other: string) => async (page: Page) => {
+export const apart = (one: string, other: string) => async (page: Page) => {
   const [a, b] = [(await page.locator(one).boundingBox())!, (await page.locator(other).boundingBox())!];
   const meets = a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
   if (meets) throw new Error(`${one} and ${other} lie on each other`);

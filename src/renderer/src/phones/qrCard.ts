@@ -148,6 +148,9 @@ export function createQrCard(options: QrCardOptions): QrCard {
     isPlaced,
     forgetPlace,
     layout,
-    apply: () => applyTexts(card),
+    apply() {
+      applyTexts(card);
+      layout();
+    },
   };
 }
