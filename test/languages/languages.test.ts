@@ -95,6 +95,16 @@ describe("with the classroom", () => {
     beforeAll(() => tool.close());
 
     testBoard(() => tool.board, chooseInClassroom, classroomViews);
+
+    test("the badge of the writing boards stands clear of the settings on low windows", async () => {
+      const [open, root] = classroomViews["general settings"]!;
+      await take(tool.board, open);
+      for (const height of [744, 751]) {
+        await tool.board.setViewportSize({ width: 1280, height });
+        await take(tool.board, [apart(".hid-badge", root)]);
+      }
+      await take(tool.board, [escapeKey]);
+    });
   });
 });
 
