@@ -155,15 +155,17 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     });
   }
 
+  /** The link to the selected frame, once that is connected. */
+  function selectedLink(): CommandLink | null {
+    const link = connected()?.link;
+    return link?.path() === selectedPath ? link : null;
+  }
+
   return {
     getState,
     disconnect,
     selectedPath: () => selectedPath,
-    /** The link to the selected frame, once that is connected. */
-    selectedLink(): CommandLink | null {
-      const link = connected()?.link;
-      return link?.path() === selectedPath ? link : null;
-    },
+    selectedLink,
 
     listDevices: (): Promise<DeviceEntry[]> =>
       serializeHid(async (isOver) =>
@@ -180,9 +182,9 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     redetect: () => connectFirst(({ path }) => !selectedPath || path === selectedPath),
     /** Connects the frame that has one of these paths. */
     connectOneOf: (paths: string[]) => connectFirst(({ path }) => paths.includes(path)),
-    /** The selected frame is there now. */
+    /** The selected frame is there now, unless another has been connected at its old path meanwhile. */
     select(path: string): void {
-      selectedPath = path;
+      if (!selectedLink()) selectedPath = path;
     },
 
     withLink: <Result>(job: (link: CommandLink, device: DeviceInfo) => Promise<Result>) =>

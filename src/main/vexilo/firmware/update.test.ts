@@ -386,6 +386,20 @@ test("a rescued frame is the selected one, and is written again without being co
   expect(await service.redetect()).toMatchObject({ ok: true, device: { path: frame.own.path } });
 });
 
+test("a rescued frame takes no selection from one that was connected meanwhile", async () => {
+  const other = new SimulatedFrame({ path: "other", vendorId: 0x0483 });
+  const { frame, service, path, reaches, end } = await prepare({ stuck: true }, soundFile, other);
+  await service.connect("other");
+  await service.disconnect();
+  await service.firmStart(path);
+  await reaches(({ writing }) => writing);
+  expect(await service.connect("other")).toMatchObject({ ok: true });
+  expect(await end()).toMatchObject({ phase: "done" });
+  await service.firmStart(path);
+  expect(await end()).toMatchObject(unreachable);
+  expect(sent(frame, "fda800")).toEqual([]);
+});
+
 test("a bootloader whose driver is still looked for is waited for", async () => {
   const { service, path, end } = await prepare({ restartMs: 25_000 });
   await service.firmStart(path);
