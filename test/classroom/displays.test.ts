@@ -82,6 +82,23 @@ test("whoever writes, erases, drags or types while the display changes goes on t
   });
   expect(written).toMatchObject([{ text: "leaves and light", fontSize: 28 }]);
 
+  // The browser tells of the new size only with the next frame, and somebody lifts the pen before that.
+  await larger();
+  await use("pen");
+  await page.mouse.move(100, 400);
+  await page.mouse.down();
+  await page.mouse.move(400, 400, { steps: 20 });
+  const lifted = await board.evaluate(({ canvas, doc, resize }) => {
+    window.addEventListener("resize", resize, { once: true });
+    Object.assign(canvas.style, { width: "400px", height: "250px" });
+    const mouse = { pointerId: 1, pointerType: "mouse", clientX: 200, clientY: 200 };
+    canvas.dispatchEvent(new PointerEvent("pointerup", mouse));
+    canvas.removeAttribute("style");
+    return doc.pages[0]!.strokes.at(-1)!.points.map(({ y }) => y);
+  });
+  await page.mouse.up();
+  expect([Math.min(...lifted), Math.max(...lifted)]).toEqual([expect.closeTo(200), expect.closeTo(200)]);
+
   // Who only looks at a text on the smaller display leaves it as it was.
   await larger();
   const size = () => board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.fontSize);

@@ -225,7 +225,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function press(event: PointerEvent): void {
     if (!isDrawingButton(event)) return;
-    host.catchUp();
     host.commitTexts();
     host.onBoardDown();
     const role = roleOf(event);
@@ -235,7 +234,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function move(event: PointerEvent): void {
-    host.catchUp();
     const { pointerId } = event;
     const pointer = held.get(pointerId);
     if (!pointer) {
@@ -336,10 +334,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     }
   }
 
-  canvas.addEventListener("pointerdown", press);
-  canvas.addEventListener("pointermove", move);
+  const onBoard = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
+    host.catchUp();
+    act(event);
+  };
+  canvas.addEventListener("pointerdown", onBoard(press));
+  canvas.addEventListener("pointermove", onBoard(move));
   for (const type of ["pointerup", "pointercancel", "lostpointercapture"] as const) {
-    canvas.addEventListener(type, release);
+    canvas.addEventListener(type, onBoard(release));
   }
   canvas.addEventListener("contextmenu", (event) => event.preventDefault());
   // A pen that lifted leaves its place with the next paint; the others need not be painted anew.
