@@ -9,8 +9,11 @@ declare global {
     | {
         /** Pictures and signs of busyness that the page showed before the question came. */
         before: ReadonlySet<string | Element>;
-        /** The part of the page with the input and the question's pictures. */
-        box?: HTMLElement | undefined;
+        /**
+         * Where the question's pictures are, among the boxes round the input: the page may build them all anew as it
+         * sends. Negative when none were seen.
+         */
+        level: number;
       }
     | undefined;
 }
@@ -41,7 +44,7 @@ function nameOf(element: HTMLElement): string | Element {
 
 export function noteComposer(): void {
   const shown = all(document, `${markup.preview},${uploadMarker}`);
-  window.__qlComposer = { before: new Set(shown.map(nameOf)) };
+  window.__qlComposer = { before: new Set(shown.map(nameOf)), level: -1 };
 }
 
 const added = (root: Element, selector: string) =>
@@ -63,17 +66,21 @@ const holdsWords = () => {
   return input !== undefined && inputText(input) !== "";
 };
 
-function composerBox(): HTMLElement | undefined {
+/** From the input outwards, up to what would hold the conversation too. */
+function composerBoxes(): HTMLElement[] {
+  const boxes: HTMLElement[] = [];
   const largest = innerHeight * largestComposer;
   for (let box = chatInput()?.parentElement; box && box.offsetHeight <= largest; box = box.parentElement) {
-    if (isUploading(box) || holdsPictures(box)) return box;
+    boxes.push(box);
   }
-  return undefined;
+  return boxes;
 }
 
 export function pastedDraft(): PastedDraft {
-  const box = composerBox();
-  if (window.__qlComposer) window.__qlComposer.box = box;
+  const boxes = composerBoxes();
+  const level = boxes.findIndex((box) => isUploading(box) || holdsPictures(box));
+  if (window.__qlComposer) window.__qlComposer.level = level;
+  const box = boxes[level];
   return {
     whole: box !== undefined && holdsPictures(box) && holdsWords(),
     uploading: box !== undefined && isUploading(box),
@@ -81,6 +88,6 @@ export function pastedDraft(): PastedDraft {
 }
 
 export function holdsDraft(): boolean {
-  const box = window.__qlComposer?.box;
-  return holdsWords() || (box?.isConnected === true && holdsPictures(box));
+  const box = composerBoxes()[window.__qlComposer?.level ?? -1];
+  return holdsWords() || (box !== undefined && holdsPictures(box));
 }

@@ -27,9 +27,15 @@ test("a site's pictures go out with their own question, and nothing is told as s
   await press();
   await expect.poll(hint).toBe("done");
 
-  // Now without a sign.
+  // Now without a sign, and the page builds its composer anew as it sends.
   await site.run(() => {
     window.uploadMs = 60_000;
+    addEventListener("keyup", ({ key }) => {
+      const [old, anew] = [document.querySelector("section")!, document.createElement("section")];
+      if (key !== "Enter") return;
+      anew.append(...old.childNodes);
+      old.replaceWith(anew);
+    });
     document.head.append(
       Object.assign(document.createElement("style"), { textContent: "i { display: none }" }),
     );
