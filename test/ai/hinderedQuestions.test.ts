@@ -61,6 +61,8 @@ test("a page that loses a question, takes no Return or gets a foreign paste send
   for (const name of ["doubao", "plain"] as const) {
     const site = await openSite(name);
     await site.run(() => {
+      // Longer than a busy machine takes to reload, or the question goes out before.
+      window.uploadMs = 60_000;
       addEventListener("paste", ({ clipboardData }) => {
         if (clipboardData?.files.length) setTimeout(() => location.reload());
       });
