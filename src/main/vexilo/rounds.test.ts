@@ -160,6 +160,7 @@ async function play(seed: number): Promise<string[]> {
   const changesIds = frames.filter(() => below(5) === 0);
   /** In the middle of a write, after which the window has opened anew. */
   let hasCrashed = false;
+  let isStopped = false;
   let selected = "";
   let startedWith = "";
   /** The paths of its bootloader, by which it stays selected. */
@@ -186,10 +187,12 @@ async function play(seed: number): Promise<string[]> {
       if (isReset(command)) selected = frame.traits.path;
       if (isBoot) wasAt.set(frame, frame.entries().map(pathOf));
       if (isBoot || isReset(command)) {
-        if (lastChosen().includes(frame)) leave(frame, isReset(command) ? selected : "", true);
+        if (lastChosen().includes(frame)) leave(frame, isReset(command) ? selected : startedWith, true);
         const isTouched = isReset(command) || isPacket(command);
         // Where the system doesn't tell the socket, a late bootloader is sent home without being known.
-        const isMeant = isTouched ? lastChosen().includes(frame) : !isLinux || chosen.flat().includes(frame);
+        const isMeant = isTouched
+          ? lastChosen().includes(frame) && !isStopped
+          : !isLinux || chosen.flat().includes(frame);
         const sent = `${nameOf(frame)} was sent ${command.toString("hex", 0, 3)}`;
         if (!isMeant) faults.push(sent);
         tell(sent);
@@ -221,7 +224,10 @@ async function play(seed: number): Promise<string[]> {
       ...listed.filter((frame) => wasAt.get(frame)?.includes(selected)),
       ...at(selected.replace(/-boot.*/, "")),
     ];
-    const meant = service.firmStatus().detecting && selected === startedWith ? [...lastChosen()] : [];
+    // The tool may have seen it come home, or not yet.
+    const isHome = away?.wasTold && !away.frame.inBootloader && away.paths.includes(selected);
+    const meant = isHome ? at(away?.frame.traits.path) : [];
+    if (service.firmStatus().detecting && selected === startedWith) meant.push(...lastChosen());
     const former = away && !pulled.has(away.frame) ? away : null;
     if (former?.paths.includes(selected) || (former && former.frame === there)) meant.push(former.frame);
     // Its path may have been the former's.
@@ -290,14 +296,18 @@ async function play(seed: number): Promise<string[]> {
       // A frame that is being written stays the one that is meant.
       if (!service.isFlashing()) {
         chosen.push(choose());
+        if (service.getState().connected) away = null;
         startedWith = selected;
         const [frame] = lastChosen();
         if (frame) leave(frame, selected, frame.inBootloader);
       }
       tell(`this means ${lastChosen().map(nameOf).join(" or ")}`);
+      isStopped = false;
       void service.firmStart("image.bin");
     },
-    stop: () => void service.firmStop(),
+    stop() {
+      isStopped ||= service.firmStop().phase === "idle";
+    },
     redetect: () => void service.redetect(),
     connect() {
       selected = pick(pick(frames).entries())?.path ?? pick(frames).traits.path;
@@ -362,6 +372,7 @@ async function play(seed: number): Promise<string[]> {
     const name = below(4) === 0 ? "start" : pick(names);
     const states = frames.map((frame) => (!frame.plugged ? "off" : frame.inBootloader ? "bootloader" : "on"));
     tell(`${name}, with the frames ${states.join(", ")}`);
+    await reopen();
     await actions[name]();
     await pass(pick([0, 10, 50, 200, 1000, 4000]));
   }
