@@ -75,6 +75,7 @@ export function createMeetingTranscript({
     commands: {
       transcript() {
         if (!busy) told = start();
+        return told;
       },
     },
     beforeExit: () => (writing ? told : undefined),
