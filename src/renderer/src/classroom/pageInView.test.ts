@@ -6,13 +6,14 @@ import { createHistory } from "../document/history.ts";
 import {
   addPage,
   createDocument,
+  createPage,
   currentPage,
   isBlank,
   sameValue,
   turnNext,
   turnPrev,
 } from "../document/pages.ts";
-import { fittedPage, writtenPage } from "../ink/pageFit.ts";
+import { fittedPage, showPage, writtenPage } from "../ink/pageFit.ts";
 import { fileParts } from "../storage/boardFile/index.ts";
 import { createPageInView } from "./pageInView.ts";
 
@@ -165,3 +166,24 @@ test.each([1, 2, 3, 4, 5])(
     expect(sameValue(currentPage(moved.doc).strokes, strokes)).toBe(true);
   },
 );
+
+test("a page that comes in the place of one a hair wider can be stored", () => {
+  const height = 2000;
+  const pageOf = (width: number): BoardPage => ({
+    ...createPage(),
+    width,
+    height,
+    texts: [
+      {
+        ...look,
+        id: crypto.randomUUID(),
+        ...{ centerX: 900, centerY: 900, width: 300, height: 200 },
+        ...{ text: "a", fontFamily: "", fontSize: 60, fontBold: false, color: "#ffffff" },
+      },
+    ],
+  });
+  const [before, next] = [pageOf(20_000), pageOf(19_999)];
+  showPage(before, { width: 20_002.5, height });
+  showPage(next, { width: 20_001.5, height }, before);
+  expect(writtenPage(next).width).toBe(19_999);
+});

@@ -186,7 +186,9 @@ export function showPage(page: BoardPage, { width, height }: Size, before = page
   if (!scale) return;
   const home = { width: page.width, height: page.height };
   const fit =
-    known && !scaleBetween(known, home) ? known : { ...home, shown: new WeakMap(), written: new WeakMap() };
+    known?.width === home.width && known.height === home.height
+      ? known
+      : { ...home, shown: new WeakMap(), written: new WeakMap() };
   Object.assign(page, changedLists(page, remembering(fitting(scale), fit.shown, fit.written)), board, {
     fit,
   });
