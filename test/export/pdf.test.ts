@@ -131,19 +131,28 @@ test.skipIf(!hasReader)(
       const note = [0xff, 0xe1, 0, 2 + exif.length + turned.length, ...exif, ...turned];
       const upsideDown = Uint8Array.of(...file.subarray(0, 2), ...note, ...file.subarray(2));
 
+      const small = new OffscreenCanvas(160, 100);
+      const line = small.getContext("2d", { alpha: false })!;
+      line.strokeStyle = "#ffffff";
+      line.lineWidth = 8;
+      line.lineTo(0, 0);
+      line.lineTo(160, 100);
+      line.stroke();
+      const enlarged = await (await small.convertToBlob({ type: "image/jpeg", quality: 0.9 })).bytes();
+
       const slide = (jpeg: Uint8Array) => ({
         ...createPage(),
         backgroundImage: `data:image/jpeg;base64,${jpeg.toBase64()}`,
       });
       const points = [100, 300, 500].map((x) => ({ x, y: 200, pressure: 1 }));
       const stroke = { color: "#ffffff", size: 6, kind: "pen", pointer: "pen", points } as const;
-      doc.pages = [slide(file), slide(upsideDown), { ...slide(file), strokes: [stroke] }];
+      doc.pages = [slide(file), slide(upsideDown), { ...slide(file), strokes: [stroke] }, slide(enlarged)];
       const pdf = await pagesToPdf(doc, settings.boardColor, settings.boardGrid, 640, 400);
       return [pdf!.toBase64(), file.toBase64()] as const;
     });
     const file = Buffer.from(pdf, "base64");
     expect(file.includes(Buffer.from(photo, "base64"))).toBe(true);
-    for (const index of [0, 1, 2]) {
+    for (const index of [0, 1, 2, 3]) {
       await board.evaluate(async ({ doc, resize }, next) => {
         const { decodeView } =
           await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");

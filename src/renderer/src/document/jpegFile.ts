@@ -1,13 +1,19 @@
+import type { Size } from "../../../shared/size.ts";
 import { rawBase64 } from "./png.ts";
 
 /** The parts of a file before its pixels, by their second byte. */
 const [frame, scan, profile, ...plain] = [0xc0, 0xda, 0xe2, 0xe0, 0xdb, 0xc4];
 
 /**
- * The file behind a picture's text, if it is a JPEG that every program shows as the board does, with sides of so many
- * pixels at most. Others may be turned by what a camera noted in them, or have colors of their own.
+ * The file behind a picture's text, if it is a JPEG that every program shows as the board does, with at least so many
+ * pixels and no longer side than the last. Others may be turned by what a camera noted in them, or have colors of their
+ * own, and not every program smooths a picture that it enlarges.
  */
-export function plainJpeg(picture: string, maxSide: number): Uint8Array<ArrayBuffer> | undefined {
+export function plainJpeg(
+  picture: string,
+  least: Size,
+  maxSide: number,
+): Uint8Array<ArrayBuffer> | undefined {
   const base64 = rawBase64(picture);
   // What every JPEG begins with.
   if (!base64.startsWith("/9j/")) return undefined;
@@ -26,7 +32,8 @@ export function plainJpeg(picture: string, maxSide: number): Uint8Array<ArrayBuf
     if (marker === frame) {
       const [height, width] = [data.getUint16(at + 5), data.getUint16(at + 7)];
       const [depth, colors, firstColor] = [file[at + 4], file[at + 9], file[at + 10]];
-      fits = isWhole && depth === 8 && colors === 3 && firstColor === 1 && Math.max(width, height) <= maxSide;
+      const isSized = width >= least.width && height >= least.height && Math.max(width, height) <= maxSide;
+      fits = isWhole && isSized && depth === 8 && colors === 3 && firstColor === 1;
     } else if (marker === profile) {
       // The browser writes into each file that its colors are the usual ones.
       const words = new TextDecoder("latin1").decode(file.subarray(at + 4, at + 2 + data.getUint16(at + 2)));

@@ -38,11 +38,14 @@ export async function sheetsToPdf(sheets: readonly PdfSheet[]): Promise<Uint8Arr
 
   /** Ends when the sheet is painted and the one before it is packed. */
   async function add({ width, height, picture, paint }: PdfSheet): Promise<void> {
-    const jpeg = picture && plainJpeg(picture, maxSide);
+    const scale = Math.min(maxRatio, boardPixelRatio(), maxSide / Math.max(width, height));
+    const pixels = {
+      width: Math.max(1, Math.round(width * scale)),
+      height: Math.max(1, Math.round(height * scale)),
+    };
+    const jpeg = picture && plainJpeg(picture, pixels, maxSide);
     if (!jpeg) {
-      const scale = Math.min(maxRatio, boardPixelRatio(), maxSide / Math.max(width, height));
-      canvas.width = Math.max(1, Math.round(width * scale));
-      canvas.height = Math.max(1, Math.round(height * scale));
+      Object.assign(canvas, pixels);
       const surface = canvas.getContext("2d", { alpha: false })!;
       surface.scale(scale, scale);
       await paint(surface);
