@@ -32,7 +32,11 @@ const inReach = (selector: string) => (page: Page) => page.locator(selector).cli
 
 /** Fails when one lies on a part of the other. */
 export const apart = (one: string, other: string) => async (page: Page) => {
-  const [a, b] = [(await page.locator(one).boundingBox())!, (await page.locator(other).boundingBox())!];
+  const boxOf = async (selector: string) => {
+    await page.locator(selector).waitFor();
+    return (await page.locator(selector).boundingBox())!;
+  };
+  const [a, b] = [await boxOf(one), await boxOf(other)];
   const meets = a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
   if (meets) throw new Error(`${one} and ${other} lie on each other`);
 };
