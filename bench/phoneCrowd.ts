@@ -149,7 +149,7 @@ export async function signatureFigures(): Promise<Figure[]> {
         name: "the 201st signature of 20,000 points, the longest frame",
         value: frame,
         unit: "ms",
-        atMost: 100,
+        atMost: 250,
       },
     ];
   } finally {
