@@ -5,7 +5,7 @@ import { type BoardHistory, createHistory } from "../document/history.ts";
 import { expectTurns } from "../document/images.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { createPageTexts, type PageTextEditor } from "../document/textEditor.ts";
-import { boardBox, clipToZoom } from "../document/zoom.ts";
+import { boardBox, clipToZoom, isBoardSize } from "../document/zoom.ts";
 import { createEraserTool } from "../ink/eraserTool.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
 import { writtenPage } from "../ink/pageFit.ts";
@@ -71,9 +71,6 @@ function layer(id: string): HTMLCanvasElement {
   return canvas;
 }
 
-/** Below this a window is on its way in or out, and its size says nothing about the board. */
-const leastSide = 64;
-
 export function createSurface(host: SurfaceHost): Surface {
   const { settings, tool, takers, onPress, beforePaint } = host;
   const doc = createDocument();
@@ -128,7 +125,7 @@ export function createSurface(host: SurfaceHost): Surface {
   /** The size that the window gives the board now, unless it says nothing. */
   function given(): Size | undefined {
     const size = boardBox(canvas);
-    return Math.min(size.width, size.height) < leastSide ? undefined : size;
+    return isBoardSize(size) ? size : undefined;
   }
 
   function catchUp() {

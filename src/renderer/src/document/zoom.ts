@@ -1,4 +1,4 @@
-import type { Bounds } from "../../../shared/size.ts";
+import type { Bounds, Size } from "../../../shared/size.ts";
 import type { Point } from "./document.ts";
 
 /** A rectangle of the board magnified onto the window: window = o + scale × (board − r). */
@@ -97,6 +97,11 @@ export function boardBox(layer: HTMLElement): { width: number; height: number } 
   const { width, height } = laidOutRect(layer);
   return { width, height };
 }
+
+/** Below this a window is on its way in or out, and its size says nothing about the board. */
+const leastSide = 64;
+
+export const isBoardSize = ({ width, height }: Size): boolean => Math.min(width, height) >= leastSide;
 
 /** The part of the board that is in view, in dip; none while the layer has no size. */
 export function viewArea(layer: HTMLElement): (Point & { width: number; height: number }) | undefined {

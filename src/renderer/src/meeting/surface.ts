@@ -1,7 +1,7 @@
 import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument, Stroke } from "../document/document.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
-import { boardBox } from "../document/zoom.ts";
+import { boardBox, isBoardSize } from "../document/zoom.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
 import { createPenTool } from "../ink/penTool.ts";
 import { type BoardView, createView } from "../ink/view.ts";
@@ -24,9 +24,6 @@ export interface MeetingSurface {
 
 /** No control of the meeting reaches an undo history; editing keeps steps of its own. */
 export const noHistory = { remember() {} };
-
-/** Below this a window is on its way in or out, and the ink must not shrink with it. */
-const leastSide = 64;
 
 export function createSurface(stage: HTMLElement, onCommit: (stroke: Stroke) => void): MeetingSurface {
   const layer = (id: string) => stage.querySelector<HTMLCanvasElement>(`canvas#${id}`)!;
@@ -56,7 +53,8 @@ export function createSurface(stage: HTMLElement, onCommit: (stroke: Stroke) => 
     size: () => size,
     resize() {
       const box = boardBox(stage);
-      if (Math.min(box.width, box.height) < leastSide) return false;
+      // The ink must not shrink with a window that goes.
+      if (!isBoardSize(box)) return false;
       size = box;
       view.resize();
       paintLive();

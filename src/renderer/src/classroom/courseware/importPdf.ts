@@ -1,5 +1,5 @@
 import { maxPages } from "../../document/pages.ts";
-import { boardBox } from "../../document/zoom.ts";
+import { boardBox, isBoardSize } from "../../document/zoom.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { notify } from "../../ui/notice.ts";
@@ -19,8 +19,6 @@ export interface CoursewareHost extends Omit<ImportHost, "report" | "cancelled">
   clearZoom(): void;
 }
 
-/** A board area smaller than this is on its way in or out. */
-const leastSide = 64;
 const usualSize = { width: 1920, height: 1080 };
 
 const warn = (body: MessageKey) => notify(body, { title: "message.courseware_import_fail", mark: "warning" });
@@ -46,7 +44,7 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
   return {
     replace,
     keepWritingPage: replace && host.layoutActive(),
-    size: Math.min(area.width, area.height) >= leastSide ? area : usualSize,
+    size: isBoardSize(area) ? area : usualSize,
     boardColor: host.color(),
   };
 }
