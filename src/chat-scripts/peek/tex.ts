@@ -1,5 +1,6 @@
 // A formula that a page has typeset, as plain text. The rows of a derivation are lines, all others are one.
 
+import { rowDistance, unaligned } from "../../shared/texRows.ts";
 import { normalized } from "../elements.ts";
 
 const signs = new Map(
@@ -65,17 +66,34 @@ export const lines = (formula: string): string =>
 
 const takesGroups = /^(mathrm|text|mathbf|sqrt|[dt]?frac)$/;
 
-const rowEnd = /\\\\(?:\s*\[[^\]]*\])?/g;
-/** Its rows stay in one line, also within a derivation. */
-const matrix = /\\begin\s*\{((?:[a-zA-Z]*matrix|array|cases)\*?)\}.*?\\end\s*\{\1\}/g;
-const derivation = /\\begin\s*\{((?:align(?:ed)?|gather(?:ed)?|split|eqnarray)\*?)\}.*?\\end\s*\{\1\}/g;
+/** Braces with what they hold, which may have braces in braces. */
+const group = String.raw`\{(?:[^{}]|\{(?:[^{}]|\{[^{}]*\})*\})*\}`;
+/** The beginning of an environment that is told its columns, and these. */
+const columns = new RegExp(
+  String.raw`(\\begin\s*\{(?:[a-z]*array|tabular|align(?:ed)?at)\*?\})(?:\s*\[[a-z]\])?\s*${group}`,
+  "g",
+);
+const derivation = /^(?:align(?:ed)?(?:at)?|gather(?:ed)?|split|eqnarray)\*?$/;
+const rowParts = new RegExp(String.raw`\\(?:(begin|end)\s*\{([^{}]*)\}|\\${rowDistance}|&)|&`, "g");
 
-const breakRows = (tex: string): string =>
-  tex
+/** The rows of a matrix stay in one line, also within a derivation. */
+function breakRows(tex: string): string {
+  /** For each environment that is open, whether its rows are lines. */
+  const open: boolean[] = [];
+  const broken = tex
     .replace(/\s+/g, " ")
-    .replace(matrix, (whole) => whole.replace(rowEnd, " "))
-    .replace(derivation, (whole) => whole.replace(rowEnd, "\n"))
-    .replace(rowEnd, " ");
+    .replace(columns, "$1")
+    .replace(rowParts, (part, edge: string | undefined, name: string) => {
+      const inLines = open.at(-1);
+      if (part === "\\&") return part;
+      if (part === "&") return inLines === false ? " " : part;
+      if (!edge) return inLines ? "\n" : " ";
+      if (edge === "begin") open.push(inLines !== false && derivation.test(name));
+      else open.pop();
+      return "";
+    });
+  return unaligned(broken);
+}
 
 /** Stand in for the braces that are written, while those that group are read. */
 const [openBrace, closeBrace] = ["\ue000", "\ue001"];
@@ -83,7 +101,7 @@ const [openBrace, closeBrace] = ["\ue000", "\ue001"];
 export function texToPlain(source: string): string {
   let tex = breakRows(source)
     .replace(/\\[,;: ]/g, " ")
-    .replace(/\\!|\\(?:begin|end)\s*\{[^{}]*\}|\\(?:left|right)\s*\.|(?<!\\)&/g, "")
+    .replace(/\\!|\\(?:left|right)\s*\./g, "")
     .replaceAll("\\{", openBrace)
     .replaceAll("\\}", closeBrace)
     .replace(/\\([%&#$|])/g, "$1")

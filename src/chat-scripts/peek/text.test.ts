@@ -17,6 +17,12 @@ test.each([
     "\\begin{align*}A &= \\begin{pmatrix}1\\\\2\\end{pmatrix}\\\\[2pt]\n&= 3\\end{align*} \\\\ c",
     "A = 1 2\n= 3 c",
   ],
+  [
+    "\\begin{split}[H^+]&=1\\\\ [OH^-]&=\\pi&b&=[1]\\\\*[2 mm][1,2]\\end{split}",
+    "[H^+]=1\n[OH^-]=π b=[1]\n[1,2]",
+  ],
+  ["\\left\\{\\begin{array}[t]{l@{\\hspace{1em}}|r}x&1\\\\ [0,1)&2\\end{array}\\right.", "{x 1 [0,1) 2"],
+  ["\\begin{alignedat}{2}a&=1\\\\b&=2\\end{alignedat}", "a=1\nb=2"],
 ])("%s reads as %s", (tex, plain) => {
   expect(texToPlain(tex)).toBe(plain);
 });

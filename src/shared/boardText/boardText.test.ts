@@ -45,6 +45,7 @@ test.each([
   ["\\left(a\\right) \\leftarrow \\lambda \\constructor", "(a) \\leftarrow \\lambda \\constructor"],
   ["3\\times\\mathrm{m}\\,5\\%{}", "3×m 5%"],
   ["\\begin{aligned}\n a &= 1 \\\\[2pt]\n b &= 2\n\\end{aligned}", "a = 1\nb = 2"],
+  ["\\begin{split}a&=\\pi&b&=1\\\\&=[1]\\\\*[2 mm][1,2]\\end{split}", "a=π b=1\n=[1]\n[1,2]"],
   ["\\\\begin{align*}a &= \\\\pi \\\\\\\\ b\\\\end{align*}", "a = π\nb"],
 ])("the math %j is written as %j", (tex, text) => {
   expect(formatBoardMath(tex)).toBe(text);

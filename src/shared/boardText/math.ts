@@ -1,5 +1,7 @@
 // TeX as a line of plain text. Replies sometimes double their backslashes, so a command has one or two.
 
+import { rowDistance, unaligned } from "../texRows.ts";
+
 const symbols = new Map(
   Object.entries({
     cdot: "·",
@@ -52,15 +54,13 @@ const environments = [
   "split",
 ].map((name) => new RegExp(String.raw`(\\{1,2})begin\s*\{${name}\}(.*?)(\\{1,2}end\s*\{${name}\}|$)`, "gs"));
 
-const afterRow = String.raw`(?:\[[-+]?(?:\d+(?:\.\d*)?|\.\d+)(?:em|ex|pt|mm|cm|in)\])?[ \t]*\n?`;
+const afterRow = String.raw`${rowDistance}[ \t]*\n?`;
 const rowBreak = new RegExp(String.raw`\\{2}${afterRow}`, "g");
 const doubledRowBreak = new RegExp(String.raw`(?:\\{4}|\\{2}(?![\\a-zA-Z]))${afterRow}`, "g");
 
 function rows(whole: string, backslashes: string, body: string, end: string): string {
   if (!end) return whole;
-  return body
-    .replace(/(?<!\\)&/g, "")
-    .replace(backslashes.length === 2 ? doubledRowBreak : rowBreak, "\n")
+  return unaligned(body.replace(backslashes.length === 2 ? doubledRowBreak : rowBreak, "\n"))
     .split("\n")
     .map((row) => row.trim())
     .join("\n");
