@@ -280,6 +280,25 @@ describe("any chat page", () => {
     }
   });
 
+  test("keeps the links of a reply, and leaves out those that the page lists below it", async () => {
+    await visit("plain");
+    const links = '<ul><li><a href="/1">One</a></li><li><a href="/2">Two</a></li></ul>';
+    const cases = {
+      [`<i>Bot</i><div class="markdown"><p>So it is.</p><p class="markdown-p">Yes.</p></div>${links}`]:
+        "Bot\nSo it is.\nYes.",
+      [`<p>See</p><div class="markdown-table"><table><tr><td>A long cell</td></tr></table></div><p>Good sites:</p>${links}`]:
+        "See\n| A long cell |\nGood sites:\nOne\nTwo",
+      [`<p class="markdown-p">In <code class="markdown-code">x</code></p><p>Good sites:</p>${links}`]:
+        "In x\nGood sites:\nOne\nTwo",
+    };
+    for (const [html, text] of Object.entries(cases)) {
+      await page.evaluate((inner) => {
+        document.body.innerHTML = `<div data-message-id="1">${inner}</div>`;
+      }, html);
+      expect((await run("peekReply", false)).text).toBe(text);
+    }
+  });
+
   test("gives its markup as plain text", async () => {
     await visit("plain");
     const cases = {
@@ -295,9 +314,13 @@ describe("any chat page", () => {
         "7. a\n8. b\na. c\n2. d\n1. e",
       '<ul style="list-style: none"><li>a</li></ul><ol><li style="display: flex">b</li></ol><style>.no::marker { content: "" }</style><ol><li class=no>c</li></ol>':
         "a\nb\nc",
+      '<style>ol { counter-reset: n 1; list-style: none } li { counter-increment: n } .a { display: flex } .a::before { content: counter(n) } .b::before { content: "Step " counters(n, ".") ":" } .c::before { content: "\\200b\\e900" }</style><ol><li class=a>Mix</li><li class=b>Wait</li><li class=c>Eat</li></ol>':
+        "2. Mix\nStep 3: Wait\nEat",
       '<p>So <span class="katex-display"><span class="katex"><annotation>\\begin{aligned}x &= 1 + 1 \\\\ &= 2\\end{aligned}</annotation></span></span> at last</p>':
         "So\nx = 1 + 1\n= 2\nat last",
       '<math><mtable displaystyle="true"><mtr><mi>a</mi></mtr><mtr><mi>b</mi></mtr></mtable></math>': "a\nb",
+      "<math><mtable><mtr><mtd>1</mtd><mtd>0</mtd></mtr><mtr><mtd>0</mtd><mtd>1</mtd></mtr></mtable></math>":
+        "1 0 0 1",
       "<pre>if x:\n  <b>y</b>\n\n  z</pre><dl><dt>a</dt><dd>b</dd></dl>": "if x:\n  y\n\n  z\na\nb",
       "<p>The answer is</p><p>42</p><p>2*3</p><p>- 1</p>": "The answer is\n42\n2*3\n- 1",
       "<p>So <math><msup><mi>x</mi><mn>2</mn></msup><mo>=</mo><mfrac><mn>1</mn><mn>2</mn></mfrac></math></p>":

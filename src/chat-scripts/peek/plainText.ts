@@ -1,5 +1,6 @@
 import { all, normalized } from "../elements.ts";
 import { repairBrokenMathLines, stripChrome } from "./lines.ts";
+import { markerOf } from "./markers.ts";
 import { markup } from "./markup.ts";
 import { lines, texToPlain, toSub, toSuper } from "./tex.ts";
 import { classText, isElement } from "./tree.ts";
@@ -12,6 +13,8 @@ const blocks =
 const paragraphs = "p,li,pre,table";
 /** Those of a matrix aren't displayed so. */
 const derivationRow = 'mtable[displaystyle="true"] > mtr';
+/** An equation that is aligned takes two. */
+const lastCell = 'mtable:not([columnalign^="right left"]) > mtr > mtd,mtd:nth-child(even)';
 
 const ownText = (node: Node) => (node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? "") : "");
 
@@ -35,36 +38,8 @@ const mathMl: Record<string, (...parts: string[]) => string> = {
   munderover: scripts,
   mfrac: (over, under) => `(${over})/(${under})`,
   msqrt: (...parts) => `√(${parts.join("")})`,
+  mtable: (...rows) => rows.join("").replace(/ $/, ""),
 };
-
-const firstLetters: Record<string, string> = {
-  "lower-alpha": "a",
-  "lower-latin": "a",
-  "upper-alpha": "A",
-  "upper-latin": "A",
-};
-
-function numberOf(item: Element, list: HTMLOListElement): number {
-  const items = [...list.children].filter((child) => child.matches("li")) as HTMLLIElement[];
-  let number = list.reversed && !list.hasAttribute("start") ? items.length : list.start;
-  for (const one of items) {
-    if (one.hasAttribute("value")) number = one.value;
-    if (one === item) break;
-    number += list.reversed ? -1 : 1;
-  }
-  return number;
-}
-
-/** The number or the bullet that a list shows. */
-function markerOf(item: Element, { display, listStyleType }: CSSStyleDeclaration): string {
-  if (!item.matches("li") || !display.includes("list-item") || listStyleType === "none") return "";
-  if (/^(none|"")$/.test(getComputedStyle(item, "::marker").content)) return "";
-  const list = item.closest<HTMLOListElement>("ol,ul");
-  if (!list?.matches("ol")) return "• ";
-  const number = numberOf(item, list);
-  const first = number > 0 && number <= 26 && firstLetters[listStyleType];
-  return `${first ? String.fromCharCode(first.charCodeAt(0) + number - 1) : number}. `;
-}
 
 function flattenMath(node: Node): string {
   if (!isElement(node)) return ownText(node).replace(/\s+/g, " ");
@@ -75,6 +50,7 @@ function flattenMath(node: Node): string {
   if (write) return write(...Array.from(node.children, flattenMath));
   const text = children(node, flattenMath);
   if (node.matches(derivationRow)) return `${text}\n`;
+  if (node.matches(lastCell)) return `${text} `;
   if (node.matches(raised) || /\bmsupsub\b/.test(classes)) return toSuper(text);
   return node.matches(lowered) ? toSub(text) : text;
 }

@@ -1,8 +1,9 @@
 import { lastMarked } from "../../shared/replyMarks.ts";
-import { all, normalized, renderedText } from "../elements.ts";
+import { renderedText } from "../elements.ts";
 import { markup } from "./markup.ts";
 import { collectImgs, markRange } from "./pictures.ts";
 import { createPlainText } from "./plainText.ts";
+import { sourcesBelow } from "./sources.ts";
 import { follows, leaves, pageRoots, search, shown } from "./tree.ts";
 
 const anyReply = `${markup.content},${markup.item}`;
@@ -14,12 +15,6 @@ const isUserMessage = (element: Element) =>
 
 /** Our prompts end with an empty pair of marks. */
 const looksLikeOurPrompt = (text: string) => lastMarked(text) === "";
-
-function isMostlyLinks(element: Element): boolean {
-  const length = (text: string) => normalized(text).length;
-  const linked = all(element, "a").reduce((sum, link) => sum + length(link.textContent), 0);
-  return linked > 0 && linked >= length(element.textContent) / 2;
-}
 
 /** Elements that were taken for questions, each with a number that no other has, nor any of another document. */
 const questionNumbers = new WeakMap<Element, number>();
@@ -73,20 +68,9 @@ export function lookAtReply(preferMarks: boolean) {
     return best;
   }
 
-  /** Without the sources that the page lists below its words. */
   function replyText(reply: Element): string {
-    const below = new Set<Node>();
-    if (!contents.some((content) => content.contains(reply))) {
-      let up: Element | null = contents.findLast((content) => reply.contains(content)) ?? null;
-      for (; up && up !== reply; up = up.parentElement) {
-        // Only what follows the outermost of them stands below.
-        if (contents.includes(up as HTMLElement)) below.clear();
-        for (let next = up.nextElementSibling; next; next = next.nextElementSibling) {
-          if (isMostlyLinks(next)) below.add(next);
-        }
-      }
-    }
-    return below.size > 0 ? createPlainText(below)(reply) : nodePlain(reply);
+    const sources = sourcesBelow(reply, contents);
+    return sources.length > 0 ? createPlainText(new Set(sources))(reply) : nodePlain(reply);
   }
 
   const lastMarkedEl = (elements: HTMLElement[]) =>
