@@ -26,22 +26,25 @@ export function sourcesBelow(reply: Element, contents: readonly Element[]): Elem
   for (const content of inside) {
     if (!isPiece(content) && !bodies.at(-1)?.contains(content)) bodies.push(content);
   }
+  const around = new Set<Element>();
+  for (const body of bodies) {
+    for (let up = body; up !== reply && !around.has(up); up = up.parentElement!) around.add(up);
+  }
   const beside: Element[] = [];
   for (let up = bodies.at(-1); up && up !== reply; up = up.parentElement!) {
-    const siblings = [...up.parentElement!.children];
-    beside.push(...siblings.filter((sibling) => !bodies.some((body) => sibling.contains(body))));
+    beside.push(...[...up.parentElement!.children].filter((sibling) => !around.has(sibling)));
   }
-  const links = beside.filter(isMostlyLinks);
-  const sources = links.filter((element) => follows(element, inside.at(-1)!));
+  const sources = beside.filter((element) => follows(element, inside.at(-1)!) && isMostlyLinks(element));
 
   // With more words beside them than in them, the bodies are pieces too, like a table's frame: the reply goes on below.
   const own = beside.filter(
     (element) =>
-      !links.includes(element) &&
       unwrapped(element).matches("p,ul,ol,blockquote") &&
+      !isMostlyLinks(element) &&
       sources.some((source) => follows(source, element)),
   );
+  if (own.length === 0) return sources;
   const plain = createPlainText(new Set(all(reply, "table,pre")));
   const length = (elements: Element[]) => elements.reduce((sum, element) => sum + plain(element).length, 0);
-  return own.length > 0 && length(own) > length(bodies) ? [] : sources;
+  return length(own) > length(bodies) ? [] : sources;
 }
