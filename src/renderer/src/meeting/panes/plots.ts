@@ -1,10 +1,10 @@
-import type { BoardCard } from "../../../../shared/boards.ts";
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
-import { type BoardShape, meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+import { meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+import type { PlacedBoard } from "./knownBoards.ts";
 
 /**
  * Where the ink of a page lies, whatever becomes of its boards and its size. What was written in one pane is a plot,
@@ -19,11 +19,9 @@ export interface PlotMap {
 
 export const noPlots: PlotMap = { boards: [], plots: [] };
 
-export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
-
 interface Plot {
-  /** The boards that write here; it goes with the first that is present. */
-  paths: readonly string[];
+  /** The board that it goes with. */
+  owner: number;
   /** The last pane that it had to itself. */
   home: Pane;
 }
@@ -100,13 +98,22 @@ function rectOf({ board, among, wide }: Pane, size: Size): SlotRect {
   return wide ? around(cluster(index, panes).map((each) => panes[each]!)) : panes[index]!;
 }
 
-const leaderOf = ({ paths }: Plot, boards: readonly PlacedBoard[]): PlacedBoard | undefined =>
-  paths.flatMap((path) => boards.find((board) => board.path === path) ?? [])[0];
+/** Its owner or, once that has left, the board that now writes there. */
+function leaderOf(
+  { owner, home }: Plot,
+  boards: readonly PlacedBoard[],
+  size: Size,
+): PlacedBoard | undefined {
+  const present = boards.find(({ id }) => id === owner);
+  if (present) return present;
+  const [panes, left] = [panesOf(boards, size), rectOf(home, size)];
+  return boards.find((_, index) => overlap(panes[index]!, left));
+}
 
 /** Each plot in the pane of its board, or where that has left it. */
 function wantedPlaces({ boards, plots }: PlotMap, size: Size): SlotRect[] {
   return plots.map((plot) => {
-    const board = leaderOf(plot, boards);
+    const board = leaderOf(plot, boards, size);
     return rectOf(board ? { ...plot.home, board, among: boards } : plot.home, size);
   });
 }
@@ -132,7 +139,7 @@ function placesOf(map: PlotMap, size: Size): SlotRect[] {
   return wanted.map((rect, index) => {
     const sharing = cluster(index, wanted);
     if (sharing.length === 1) return rect;
-    const host = sharing.find((each) => leaderOf(plots[each]!, boards)) ?? index;
+    const host = sharing.find((each) => leaderOf(plots[each]!, boards, size)) ?? index;
     const homes = sharing.map((each) => rectOf(plots[each]!.home, size));
     return fitInto(wanted[host]!, homes)[sharing.indexOf(index)]!;
   });
@@ -157,7 +164,17 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   );
   // What a board has left may reach further, and is not torn apart.
   if (plots.some((plot, index) => !apart.includes(plot) && !inside(whole, places[index]!))) return map;
-  return joinAcross({ boards, plots: [{ paths: [home.board.path], home }, ...apart] }, fresh, size);
+  return joinAcross({ boards, plots: [{ owner: home.board.id, home }, ...apart] }, fresh, size);
+}
+
+/** Who writes where a board that has left did has the place from then on. */
+function takeOver(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
+  const places = placesOf(map, size);
+  const written = (index: number) => fresh.some((stroke) => holds(places[index]!, stroke));
+  const plots = map.plots.map((plot, index) =>
+    written(index) ? { ...plot, owner: plot.home.board.id } : plot,
+  );
+  return { ...map, plots };
 }
 
 /** Boards that share a pane share its plot, and those without one get theirs where nobody else's is. */
@@ -166,18 +183,12 @@ function settle(boards: readonly PlacedBoard[], known: readonly Plot[], size: Si
   const plots = [...known];
   for (const [index, board] of boards.entries()) {
     const taken = wantedPlaces({ boards, plots }, size).some((place) => overlap(place, panes[index]!));
-    if (!taken) plots.push({ paths: [board.path], home: { board, among: boards } });
+    if (!taken) plots.push({ owner: board.id, home: { board, among: boards } });
   }
   const wanted = wantedPlaces({ boards, plots }, size);
   const settled = plots.map((plot, index) => {
-    if (cluster(index, wanted).length > 1) return plot;
-    const leader = leaderOf(plot, boards);
-    const pane = leader ? panes[boards.indexOf(leader)]! : wanted[index]!;
-    const here = boards.filter((_, each) => sameRect(panes[each]!, pane, 1));
-    const board = leader ?? here[0];
-    if (!board) return plot;
-    const paths = new Set([board, ...here].map(({ path }) => path));
-    return { paths: [...paths], home: { ...plot.home, board, among: boards } };
+    const board = cluster(index, wanted).length === 1 && leaderOf(plot, boards, size);
+    return board ? { ...plot, home: { ...plot.home, board, among: boards } } : plot;
   });
   return { boards, plots: settled };
 }
@@ -198,7 +209,7 @@ export function layPlots(
   to: Size,
   boards: readonly PlacedBoard[],
 ): Laid {
-  const before = joinAcross(map, fresh, from);
+  const before = joinAcross(takeOver(map, fresh, from), fresh, from);
   const old = placesOf(before, from);
   const wanted = wantedPlaces({ boards, plots: before.plots }, to);
   const stirred = wantedPlaces(before, to).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
