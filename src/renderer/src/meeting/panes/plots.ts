@@ -80,6 +80,12 @@ function cluster(index: number, rects: readonly SlotRect[]): number[] {
   return [...found].sort((a, b) => a - b);
 }
 
+/** The index of the largest, and of the first of those. */
+function widest(indices: readonly number[], rects: readonly SlotRect[]): number {
+  const area = (index: number) => Math.round(rects[index]!.w * rects[index]!.h);
+  return indices.reduce((best, index) => (area(index) > area(best) ? index : best));
+}
+
 function around(rects: readonly SlotRect[]): SlotRect {
   const [x, y] = [Math.min(...rects.map((rect) => rect.x)), Math.min(...rects.map((rect) => rect.y))];
   const right = Math.max(...rects.map((rect) => rect.x + rect.w));
@@ -134,14 +140,12 @@ function fitInto(pane: SlotRect, rects: readonly SlotRect[]): SlotRect[] {
 }
 
 function placesOf(map: PlotMap, size: Size): SlotRect[] {
-  const { boards, plots } = map;
   const wanted = wantedPlaces(map, size);
   return wanted.map((rect, index) => {
     const sharing = cluster(index, wanted);
     if (sharing.length === 1) return rect;
-    const host = sharing.find((each) => leaderOf(plots[each]!, boards, size)) ?? index;
-    const homes = sharing.map((each) => rectOf(plots[each]!.home, size));
-    return fitInto(wanted[host]!, homes)[sharing.indexOf(index)]!;
+    const homes = sharing.map((each) => rectOf(map.plots[each]!.home, size));
+    return fitInto(wanted[widest(sharing, wanted)]!, homes)[sharing.indexOf(index)]!;
   });
 }
 
@@ -154,9 +158,8 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   const written = panes.findIndex((pane) => across.some((stroke) => holdsAll(pane, stroke)));
   if (written < 0) return map;
 
-  const area = (index: number) => Math.round(panes[index]!.w * panes[index]!.h);
-  const widest = cluster(written, panes).reduce((best, index) => (area(index) > area(best) ? index : best));
-  const home: Pane = { board: boards[widest]!, among: boards, wide: true };
+  const board = boards[widest(cluster(written, panes), panes)]!;
+  const home: Pane = { board, among: boards, wide: true };
   const whole = rectOf(home, size);
   const wanted = wantedPlaces(map, size);
   const apart = plots.filter(
@@ -164,7 +167,7 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   );
   // What a board has left may reach further, and is not torn apart.
   if (plots.some((plot, index) => !apart.includes(plot) && !inside(whole, places[index]!))) return map;
-  return joinAcross({ boards, plots: [{ owner: home.board.id, home }, ...apart] }, fresh, size);
+  return joinAcross({ boards, plots: [{ owner: board.id, home }, ...apart] }, fresh, size);
 }
 
 /** Who writes where a board that has left did has the place from then on. */
