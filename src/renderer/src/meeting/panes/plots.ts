@@ -3,13 +3,14 @@ import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
-import { meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+import { meetingWritingRect, overlap } from "./glassPanes.ts";
 import type { PlacedBoard } from "./knownBoards.ts";
 
 /**
  * Where the ink of a page lies, whatever becomes of its boards and its size. What was written in one pane is a plot,
- * and goes where its board goes. Plots whose boards come to share a pane lie in it side by side, as they did before,
- * until the boards part again or somebody writes across them. Places follow from boards and size alone, so nothing
+ * and goes where its board goes. When that has left it stays, until another board comes there and takes it along. Plots
+ * whose boards come to share a pane lie in it side by side, as they did before, until the boards part again or somebody
+ * writes across them. Places follow from boards and size alone, so nothing
  * creeps or shrinks however often these change.
  */
 export interface PlotMap {
@@ -20,7 +21,7 @@ export interface PlotMap {
 export const noPlots: PlotMap = { boards: [], plots: [] };
 
 interface Plot {
-  /** The board that it goes with. */
+  /** The id of the board that it goes with when that is there. */
   owner: number;
   /** The last pane that it had to itself. */
   home: Pane;
@@ -80,7 +81,7 @@ function cluster(index: number, rects: readonly SlotRect[]): number[] {
   return [...found].sort((a, b) => a - b);
 }
 
-/** The index of the largest, and of the first of those. */
+/** The first of the largest. */
 function widest(indices: readonly number[], rects: readonly SlotRect[]): number {
   const area = (index: number) => Math.round(rects[index]!.w * rects[index]!.h);
   return indices.reduce((best, index) => (area(index) > area(best) ? index : best));
@@ -104,16 +105,20 @@ function rectOf({ board, among, wide }: Pane, size: Size): SlotRect {
   return wide ? around(cluster(index, panes).map((each) => panes[each]!)) : panes[index]!;
 }
 
-/** Its owner or, once that has left, the board that now writes there. */
+/** Whether it is one of these boards, and still has its place. */
+const stays = (board: PlacedBoard, known: readonly PlacedBoard[]): boolean =>
+  known.some(({ id, position }) => id === board.id && position === board.position);
+
+/** Its own board or, once that has left, one that has come there since. */
 function leaderOf(
   { owner, home }: Plot,
   boards: readonly PlacedBoard[],
   size: Size,
 ): PlacedBoard | undefined {
-  const present = boards.find(({ id }) => id === owner);
-  if (present) return present;
+  const own = boards.find(({ id }) => id === owner) ?? boards.find(({ id }) => id === home.board.id);
+  if (own) return own;
   const [panes, left] = [panesOf(boards, size), rectOf(home, size)];
-  return boards.find((_, index) => overlap(panes[index]!, left));
+  return boards.find((board, index) => !stays(board, home.among) && overlap(panes[index]!, left));
 }
 
 /** Each plot in the pane of its board, or where that has left it. */
@@ -170,7 +175,7 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   return joinAcross({ boards, plots: [{ owner: board.id, home }, ...apart] }, fresh, size);
 }
 
-/** Who writes where a board that has left did has the place from then on. */
+/** Whoever writes in the plot of a board that has left keeps it when that comes back. */
 function takeOver(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
   const places = placesOf(map, size);
   const written = (index: number) => fresh.some((stroke) => holds(places[index]!, stroke));
@@ -180,7 +185,7 @@ function takeOver(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
   return { ...map, plots };
 }
 
-/** Boards that share a pane share its plot, and those without one get theirs where nobody else's is. */
+/** Gives every board a plot where nobody else's is, and notes the panes of those that have one to themselves. */
 function settle(boards: readonly PlacedBoard[], known: readonly Plot[], size: Size): PlotMap {
   const panes = panesOf(boards, size);
   const plots = [...known];
@@ -214,11 +219,10 @@ export function layPlots(
 ): Laid {
   const before = joinAcross(takeOver(map, fresh, from), fresh, from);
   const old = placesOf(before, from);
-  const wanted = wantedPlaces({ boards, plots: before.plots }, to);
-  const stirred = wantedPlaces(before, to).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
+  const rests = boards.length === map.boards.length && boards.every((board) => stays(board, map.boards));
   // A plot without ink is in nobody's way, but as long as no board moves no ink takes its place.
   const kept = [...before.plots.keys()].filter(
-    (index) => !stirred || all.some((stroke) => holds(old[index]!, stroke)),
+    (index) => rests || all.some((stroke) => holds(old[index]!, stroke)),
   );
   const plots = kept.map((index) => before.plots[index]!);
   const next = settle(boards, plots, to);

@@ -128,6 +128,19 @@ test.each<[string, number[], BoardPlace[][], number[]]>([
     [605, 395],
   ],
   [
+    "boards that shared the canvas before a sleep wake one after the other, and part",
+    [100, 900],
+    [
+      [board("a", 1), board("b", 2)],
+      [board("a", 5), board("b", 5)],
+      [],
+      [board("b", 5)],
+      [board("a", 5), board("b", 5)],
+      [board("a", 1), board("b", 2)],
+    ],
+    [100, 900],
+  ],
+  [
     "a board of another model takes the place of one, and is moved to the right",
     [300, 700],
     [[board("a", 5)], [], [{ ...board("b", 5), widthMm: 1, heightMm: 1.2 }], [board("b", 2)]],
@@ -168,11 +181,11 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
     let state = { size: world.size, band: 0, positions: [5], paths: ["a", "b"] };
 
     function change(next: Partial<typeof state>): void {
-      state = { ...state, ...next };
-      if (next.paths) {
+      if (next.paths && next.paths !== state.paths) {
         world.boards = [];
         areas.followProjection();
       }
+      state = { ...state, ...next };
       world.size = state.size;
       areas.scaleWithCanvas();
       for (const page of [first, live]) areas.syncProjection(page, state.size.height - state.band);

@@ -60,6 +60,7 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   const mapSize = (page: BoardPage) => shortArea(page) ?? size();
 
   const identify = createKnownBoards();
+  /** Copies, since the roster's cards may be changed in place. */
   const placed = () => identify(host.boards().filter(({ path }) => path));
 
   /** All of the page's ink that belongs to boards. */
