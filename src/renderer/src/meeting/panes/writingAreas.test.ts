@@ -178,7 +178,7 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
       [1600, 1200],
       [0, 0],
     ] as const);
-    let state = { size: world.size, band: 0, positions: [5], paths: ["a", "b"] };
+    let state = { size: world.size, band: 0, positions: pick([[5], [5, 5], [1, 2]]), paths: ["a", "b"] };
 
     function change(next: Partial<typeof state>): void {
       if (next.paths && next.paths !== state.paths) {
@@ -223,21 +223,20 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
     for (let step = 0; step < 10; step++) {
       for (let strokes = below(3); strokes > 0; strokes--) write();
       const [before, touched, lay, wide] = [state, touching(), boxes(), widths()];
-      change(
-        pick<Partial<typeof state>>([
-          { positions: pick([[5, 5], [1, 2], [2, 1], [5], [1], [0, 2]]) },
-          { size: pick([1000, 1600, 2400].map((width) => ({ width, height: 1000 }))) },
-          { band: state.band ? 0 : 150 },
-          { paths: state.paths.toReversed() },
-        ]),
-      );
+      const next = pick<Partial<typeof state>>([
+        { positions: pick([[5, 5], [1, 2], [2, 1], [5], [1], [0, 2]]) },
+        { size: pick([1000, 1600, 2400].map((width) => ({ width, height: 1000 }))) },
+        { band: state.band ? 0 : 150 },
+        { paths: state.paths.toReversed() },
+      ]);
+      change(next);
       check(touched);
+      const places = (all: typeof lay) => all.map(({ x, w }) => [x, w].map(Math.round));
+      if (next.paths) expect(places(boxes())).toEqual(places(lay));
       // Where boards share a pane, what came from two stays as the last two panes were.
       if (new Set(before.positions).size < before.positions.length) continue;
       change(before);
-      expect(boxes().map(({ x, w }) => [x, w].map(Math.round))).toEqual(
-        lay.map(({ x, w }) => [x, w].map(Math.round)),
-      );
+      expect(places(boxes())).toEqual(places(lay));
       for (const [index, width] of widths().entries()) expect(width).toBeCloseTo(wide[index]!, 3);
     }
   }
