@@ -1,15 +1,16 @@
-import type { BoardCard } from "../../../../shared/boards.ts";
 import { clamp } from "../../../../shared/clamp.ts";
 import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
-import { type BoardShape, meetingWritingRect, overlap, sameRect } from "./glassPanes.ts";
+import { meetingWritingRect, overlap } from "./glassPanes.ts";
+import type { PlacedBoard } from "./knownBoards.ts";
 
 /**
  * Where the ink of a page lies, whatever becomes of its boards and its size. What was written in one pane is a plot,
- * and goes where its board goes. Plots whose boards come to share a pane lie in it side by side, as they did before,
- * until the boards part again or somebody writes across them. Places follow from boards and size alone, so nothing
+ * and goes where its board goes. When that has left it stays, until another board comes there and takes it along. Plots
+ * whose boards come to share a pane lie in it side by side, as they did before, until the boards part again or somebody
+ * writes across them. Places follow from boards and size alone, so nothing
  * creeps or shrinks however often these change.
  */
 export interface PlotMap {
@@ -19,11 +20,9 @@ export interface PlotMap {
 
 export const noPlots: PlotMap = { boards: [], plots: [] };
 
-export type PlacedBoard = BoardShape & Pick<BoardCard, "path">;
-
 interface Plot {
-  /** The boards that write here; it goes with the first that is present. */
-  paths: readonly string[];
+  /** The id of the board that it goes with when that is there. */
+  owner: number;
   /** The last pane that it had to itself. */
   home: Pane;
 }
@@ -82,6 +81,12 @@ function cluster(index: number, rects: readonly SlotRect[]): number[] {
   return [...found].sort((a, b) => a - b);
 }
 
+/** The first of the largest. */
+function widest(indices: readonly number[], rects: readonly SlotRect[]): number {
+  const area = (index: number) => Math.round(rects[index]!.w * rects[index]!.h);
+  return indices.reduce((best, index) => (area(index) > area(best) ? index : best));
+}
+
 function around(rects: readonly SlotRect[]): SlotRect {
   const [x, y] = [Math.min(...rects.map((rect) => rect.x)), Math.min(...rects.map((rect) => rect.y))];
   const right = Math.max(...rects.map((rect) => rect.x + rect.w));
@@ -100,13 +105,26 @@ function rectOf({ board, among, wide }: Pane, size: Size): SlotRect {
   return wide ? around(cluster(index, panes).map((each) => panes[each]!)) : panes[index]!;
 }
 
-const leaderOf = ({ paths }: Plot, boards: readonly PlacedBoard[]): PlacedBoard | undefined =>
-  paths.flatMap((path) => boards.find((board) => board.path === path) ?? [])[0];
+/** Whether it is one of these boards, and still has its place. */
+const stays = (board: PlacedBoard, known: readonly PlacedBoard[]): boolean =>
+  known.some(({ id, position }) => id === board.id && position === board.position);
+
+/** Its own board or, once that has left, one that has come there since. */
+function leaderOf(
+  { owner, home }: Plot,
+  boards: readonly PlacedBoard[],
+  size: Size,
+): PlacedBoard | undefined {
+  const own = boards.find(({ id }) => id === owner) ?? boards.find(({ id }) => id === home.board.id);
+  if (own) return own;
+  const [panes, left] = [panesOf(boards, size), rectOf(home, size)];
+  return boards.find((board, index) => !stays(board, home.among) && overlap(panes[index]!, left));
+}
 
 /** Each plot in the pane of its board, or where that has left it. */
 function wantedPlaces({ boards, plots }: PlotMap, size: Size): SlotRect[] {
   return plots.map((plot) => {
-    const board = leaderOf(plot, boards);
+    const board = leaderOf(plot, boards, size);
     return rectOf(board ? { ...plot.home, board, among: boards } : plot.home, size);
   });
 }
@@ -127,14 +145,12 @@ function fitInto(pane: SlotRect, rects: readonly SlotRect[]): SlotRect[] {
 }
 
 function placesOf(map: PlotMap, size: Size): SlotRect[] {
-  const { boards, plots } = map;
   const wanted = wantedPlaces(map, size);
   return wanted.map((rect, index) => {
     const sharing = cluster(index, wanted);
     if (sharing.length === 1) return rect;
-    const host = sharing.find((each) => leaderOf(plots[each]!, boards)) ?? index;
-    const homes = sharing.map((each) => rectOf(plots[each]!.home, size));
-    return fitInto(wanted[host]!, homes)[sharing.indexOf(index)]!;
+    const homes = sharing.map((each) => rectOf(map.plots[each]!.home, size));
+    return fitInto(wanted[widest(sharing, wanted)]!, homes)[sharing.indexOf(index)]!;
   });
 }
 
@@ -147,9 +163,8 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   const written = panes.findIndex((pane) => across.some((stroke) => holdsAll(pane, stroke)));
   if (written < 0) return map;
 
-  const area = (index: number) => Math.round(panes[index]!.w * panes[index]!.h);
-  const widest = cluster(written, panes).reduce((best, index) => (area(index) > area(best) ? index : best));
-  const home: Pane = { board: boards[widest]!, among: boards, wide: true };
+  const board = boards[widest(cluster(written, panes), panes)]!;
+  const home: Pane = { board, among: boards, wide: true };
   const whole = rectOf(home, size);
   const wanted = wantedPlaces(map, size);
   const apart = plots.filter(
@@ -157,27 +172,31 @@ function joinAcross(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap
   );
   // What a board has left may reach further, and is not torn apart.
   if (plots.some((plot, index) => !apart.includes(plot) && !inside(whole, places[index]!))) return map;
-  return joinAcross({ boards, plots: [{ paths: [home.board.path], home }, ...apart] }, fresh, size);
+  return joinAcross({ boards, plots: [{ owner: board.id, home }, ...apart] }, fresh, size);
 }
 
-/** Boards that share a pane share its plot, and those without one get theirs where nobody else's is. */
+/** Whoever writes in the plot of a board that has left keeps it when that comes back. */
+function takeOver(map: PlotMap, fresh: readonly Stroke[], size: Size): PlotMap {
+  const places = placesOf(map, size);
+  const written = (index: number) => fresh.some((stroke) => holds(places[index]!, stroke));
+  const plots = map.plots.map((plot, index) =>
+    written(index) ? { ...plot, owner: plot.home.board.id } : plot,
+  );
+  return { ...map, plots };
+}
+
+/** Gives every board a plot where nobody else's is, and notes the panes of those that have one to themselves. */
 function settle(boards: readonly PlacedBoard[], known: readonly Plot[], size: Size): PlotMap {
   const panes = panesOf(boards, size);
   const plots = [...known];
   for (const [index, board] of boards.entries()) {
     const taken = wantedPlaces({ boards, plots }, size).some((place) => overlap(place, panes[index]!));
-    if (!taken) plots.push({ paths: [board.path], home: { board, among: boards } });
+    if (!taken) plots.push({ owner: board.id, home: { board, among: boards } });
   }
   const wanted = wantedPlaces({ boards, plots }, size);
   const settled = plots.map((plot, index) => {
-    if (cluster(index, wanted).length > 1) return plot;
-    const leader = leaderOf(plot, boards);
-    const pane = leader ? panes[boards.indexOf(leader)]! : wanted[index]!;
-    const here = boards.filter((_, each) => sameRect(panes[each]!, pane, 1));
-    const board = leader ?? here[0];
-    if (!board) return plot;
-    const paths = new Set([board, ...here].map(({ path }) => path));
-    return { paths: [...paths], home: { ...plot.home, board, among: boards } };
+    const board = cluster(index, wanted).length === 1 && leaderOf(plot, boards, size);
+    return board ? { ...plot, home: { ...plot.home, board, among: boards } } : plot;
   });
   return { boards, plots: settled };
 }
@@ -198,13 +217,12 @@ export function layPlots(
   to: Size,
   boards: readonly PlacedBoard[],
 ): Laid {
-  const before = joinAcross(map, fresh, from);
+  const before = joinAcross(takeOver(map, fresh, from), fresh, from);
   const old = placesOf(before, from);
-  const wanted = wantedPlaces({ boards, plots: before.plots }, to);
-  const stirred = wantedPlaces(before, to).some((place, index) => !sameRect(place, wanted[index]!, 0.5));
+  const rests = boards.length === map.boards.length && boards.every((board) => stays(board, map.boards));
   // A plot without ink is in nobody's way, but as long as no board moves no ink takes its place.
   const kept = [...before.plots.keys()].filter(
-    (index) => !stirred || all.some((stroke) => holds(old[index]!, stroke)),
+    (index) => rests || all.some((stroke) => holds(old[index]!, stroke)),
   );
   const plots = kept.map((index) => before.plots[index]!);
   const next = settle(boards, plots, to);

@@ -5,7 +5,7 @@ import { createPage } from "../../document/pages.ts";
 import { pointBounds } from "../../document/rotatedBox.ts";
 import { createEditSteps } from "../editing/steps.ts";
 import { meetingWritingRect, overlap } from "./glassPanes.ts";
-import type { PlacedBoard } from "./plots.ts";
+import type { BoardPlace } from "./knownBoards.ts";
 import { createWritingAreas } from "./writingAreas.ts";
 
 const dot = (x: number, y: number, more: Partial<Stroke> = {}): Stroke => ({
@@ -14,7 +14,7 @@ const dot = (x: number, y: number, more: Partial<Stroke> = {}): Stroke => ({
   ...more,
 });
 const signature = dot(500, 900, { signClientId: "phone-0001" });
-const board = (path: string, position: number): PlacedBoard => ({ path, position, widthMm: 0, heightMm: 0 });
+const board = (path: string, position: number): BoardPlace => ({ path, position, widthMm: 0, heightMm: 0 });
 const shown = ({ strokes }: BoardPage) =>
   strokes.map(({ points: [point] }) =>
     [point!.x, point!.y, point!.width!].map((value) => Number(value.toFixed(1))),
@@ -22,7 +22,7 @@ const shown = ({ strokes }: BoardPage) =>
 
 function setUp(...inks: Stroke[][]) {
   const pages = inks.map((strokes) => ({ ...createPage(), strokes }));
-  const world = { size: { width: 1000, height: 1000 }, boards: [] as PlacedBoard[] };
+  const world = { size: { width: 1000, height: 1000 }, boards: [] as BoardPlace[] };
   const steps = createEditSteps();
   const areas = createWritingAreas({
     doc: { pageIndex: 0, pages },
@@ -114,6 +114,60 @@ test.each([
   },
 );
 
+test.each<[string, number[], BoardPlace[][], number[]]>([
+  [
+    "after a sleep each has the other's path",
+    [100, 900],
+    [[board("a", 1), board("b", 2)], [board("b", 2)], [], [board("b", 1)], [board("b", 1), board("a", 2)]],
+    [100, 900],
+  ],
+  [
+    "they change places after such a sleep",
+    [100, 900],
+    [[board("a", 1), board("b", 2)], [], [board("a", 2), board("b", 1)], [board("a", 1), board("b", 2)]],
+    [605, 395],
+  ],
+  [
+    "boards that shared the canvas before a sleep wake one after the other, and part",
+    [100, 900],
+    [
+      [board("a", 1), board("b", 2)],
+      [board("a", 5), board("b", 5)],
+      [],
+      [board("b", 5)],
+      [board("a", 5), board("b", 5)],
+      [board("a", 1), board("b", 2)],
+    ],
+    [100, 900],
+  ],
+  [
+    "a board of another model takes the place of one, and is moved to the right",
+    [300, 700],
+    [[board("a", 5)], [], [{ ...board("b", 5), widthMm: 1, heightMm: 1.2 }], [board("b", 2)]],
+    [650, 850],
+  ],
+  [
+    "a pair takes the place of a single board",
+    [300, 700],
+    [[board("a", 5)], [], [board("b", 1)], [board("b", 1), board("c", 2)]],
+    [150, 350],
+  ],
+  [
+    "a single board is back after a pair had its place",
+    [300, 700],
+    [[board("a", 5)], [], [board("b", 1), board("c", 2)], [], [board("c", 5)]],
+    [300, 700],
+  ],
+])("notes lie where their board writes when %s", (_, places, steps, reached) => {
+  const { live, world, areas } = setUp(places.map((x) => dot(x, 500)));
+  for (const boards of steps) {
+    world.boards = boards;
+    areas.followProjection();
+  }
+  // Frames and seams move them a little.
+  for (const [index, [x]] of shown(live).entries()) expect(Math.abs(x! - reached[index]!)).toBeLessThan(10);
+});
+
 /** Rounds of everything that can happen to two boards of one shape, which write in between. */
 test("ink never comes to lie across two panes, on other ink or off the canvas, and what comes back finds it as it was", () => {
   const { below, pick, noise } = seededNumbers(7);
@@ -124,15 +178,19 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
       [1600, 1200],
       [0, 0],
     ] as const);
-    let state = { size: world.size, band: 0, positions: [5] };
+    let state = { size: world.size, band: 0, positions: pick([[5], [5, 5], [1, 2]]), paths: ["a", "b"] };
 
     function change(next: Partial<typeof state>): void {
+      if (next.paths && next.paths !== state.paths) {
+        world.boards = [];
+        areas.followProjection();
+      }
       state = { ...state, ...next };
       world.size = state.size;
       areas.scaleWithCanvas();
       for (const page of [first, live]) areas.syncProjection(page, state.size.height - state.band);
       world.boards = state.positions.flatMap((position, index) =>
-        position ? { ...board(`${index}`, position), widthMm, heightMm } : [],
+        position ? { ...board(state.paths[index]!, position), widthMm, heightMm } : [],
       );
       areas.followProjection();
     }
@@ -165,20 +223,20 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
     for (let step = 0; step < 10; step++) {
       for (let strokes = below(3); strokes > 0; strokes--) write();
       const [before, touched, lay, wide] = [state, touching(), boxes(), widths()];
-      change(
-        pick<Partial<typeof state>>([
-          { positions: pick([[5, 5], [1, 2], [2, 1], [5], [1], [0, 2]]) },
-          { size: pick([1000, 1600, 2400].map((width) => ({ width, height: 1000 }))) },
-          { band: state.band ? 0 : 150 },
-        ]),
-      );
+      const next = pick<Partial<typeof state>>([
+        { positions: pick([[5, 5], [1, 2], [2, 1], [5], [1], [0, 2]]) },
+        { size: pick([1000, 1600, 2400].map((width) => ({ width, height: 1000 }))) },
+        { band: state.band ? 0 : 150 },
+        { paths: state.paths.toReversed() },
+      ]);
+      change(next);
       check(touched);
+      const places = (all: typeof lay) => all.map(({ x, w }) => [x, w].map(Math.round));
+      if (next.paths) expect(places(boxes())).toEqual(places(lay));
       // Where boards share a pane, what came from two stays as the last two panes were.
       if (new Set(before.positions).size < before.positions.length) continue;
       change(before);
-      expect(boxes().map(({ x, w }) => [x, w].map(Math.round))).toEqual(
-        lay.map(({ x, w }) => [x, w].map(Math.round)),
-      );
+      expect(places(boxes())).toEqual(places(lay));
       for (const [index, width] of widths().entries()) expect(width).toBeCloseTo(wide[index]!, 3);
     }
   }

@@ -1,23 +1,15 @@
 import type { Size } from "../../../../shared/size.ts";
 import type { BoardDocument, BoardPage, Stroke } from "../../document/document.ts";
 import { isSignature, livePage, type StrokesChange } from "../paper.ts";
+import { type BoardPlace, createKnownBoards } from "./knownBoards.ts";
 import { isMove, moveInk } from "./moveInk.ts";
-import {
-  firstMap,
-  fitPanes,
-  holds,
-  type InkMove,
-  layPlots,
-  noPlots,
-  type PlacedBoard,
-  type PlotMap,
-} from "./plots.ts";
+import { firstMap, fitPanes, holds, type InkMove, layPlots, noPlots, type PlotMap } from "./plots.ts";
 
 interface WritingAreasHost {
   doc: BoardDocument;
   size(): Size;
   /** The ready ones. */
-  boards(): readonly PlacedBoard[];
+  boards(): readonly BoardPlace[];
   /** The page's strokes, and those that Undo can bring back. */
   inkOf(page: BoardPage): readonly Stroke[];
   /** The page's ink is about to move, and what is being written has to be part of it. */
@@ -67,8 +59,9 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   const measured = () => Math.min(size().width, size().height) >= 1;
   const mapSize = (page: BoardPage) => shortArea(page) ?? size();
 
+  const identify = createKnownBoards();
   /** Copies, since the roster's cards may be changed in place. */
-  const placed = () => host.boards().flatMap((board) => (board.path ? { ...board } : []));
+  const placed = () => identify(host.boards().filter(({ path }) => path));
 
   /** All of the page's ink that belongs to boards. */
   const inkOf = (page: BoardPage) =>
@@ -140,9 +133,8 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
     },
 
     followProjection() {
-      if (!measured()) return false;
-      const page = livePage(doc);
-      return lay(page, mapSize(page), mapSize(page), placed());
+      const [page, boards] = [livePage(doc), placed()];
+      return measured() && lay(page, mapSize(page), mapSize(page), boards);
     },
   };
 }
