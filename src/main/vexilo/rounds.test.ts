@@ -37,8 +37,8 @@ function plugBoard(count: number, isLinux: boolean, { below, pick }: ReturnType<
     });
     frame.unplug();
     const usualMs = pick([30, 700, 2500]);
-    // One whose firmware is sure isn't remembered for longer.
-    const awayMs = pick([0, 0, 5000, frame.own.answersPackets ? 15_000 : 40_000]);
+    /** An old one may be long in finding out that it has missed a packet. */
+    const checkMs = frame.own.answersPackets ? 0 : pick([0, 5000, 15_000]);
     /** The system looks for the driver of a bootloader that it has never seen. */
     let searchMs = pick([0, 3000, 12_000, 40_000]);
     const deaf = below(3);
@@ -65,7 +65,8 @@ function plugBoard(count: number, isLinux: boolean, { below, pick }: ReturnType<
       },
       restartMs: {
         get() {
-          const restartMs = Math.max(usualMs, frame.inBootloader ? awayMs : searchMs);
+          const wasWritten = isPacket(frame.commands.findLast((command) => !isJump(command)) ?? Buffer.of());
+          const restartMs = Math.max(usualMs, frame.inBootloader ? (wasWritten ? checkMs : 0) : searchMs);
           if (!frame.inBootloader) searchMs = 0;
           return restartMs;
         },

@@ -200,21 +200,25 @@ export const written = (frame: InBootloader, isConfirmed: boolean): InBootloader
 });
 
 /** `plugged` is what was there before it was told to go. */
-export const returning = (
+export function returning(
   from: InBootloader | Overdue,
   plugged: readonly PluggedIn[],
   hasAnswered: boolean,
   now: number,
-): Returning => ({
-  at: "returning",
-  from,
-  hasAnswered,
-  socket: from.interfaces[0]?.socket ?? null,
-  left: from.interfaces,
-  others: applicationsOf(plugged),
-  since: now,
-  goneAt: null,
-});
+): Returning {
+  const bootloaders = bootloadersOf(plugged);
+  return {
+    at: "returning",
+    from,
+    hasAnswered,
+    socket: from.interfaces[0]?.socket ?? null,
+    // Also those that haven't answered.
+    left: isOneFrame(bootloaders) ? bootloaders : from.interfaces,
+    others: applicationsOf(plugged),
+    since: now,
+    goneAt: null,
+  };
+}
 
 function seenRestarting(frame: Restarting, plugged: readonly PluggedIn[], now: number): Frame {
   const awayMs = now - frame.since;

@@ -526,19 +526,24 @@ test("firmware that nobody has confirmed isn't told as complete if the frame nev
   expect(await end()).toMatchObject(unreachable);
 });
 
-test("a rescued frame is the selected one, whichever row of its bootloader was chosen", async () => {
-  const { frame, service, path, end } = await prepare({ stuck: true }, changed(1000));
-  const entries = frame.entries.bind(frame);
-  frame.entries = () =>
-    entries().flatMap((entry) =>
-      frame.inBootloader ? [entry, { ...entry, path: "other row", interface: 1 }] : entry,
-    );
-  await service.connect(frame.traits.path);
-  await service.firmStart(path);
-  expect(await end()).toMatchObject({ matchText: "corrupt" });
-  writeFileSync(path, soundFile);
-  await service.connect("other row");
-  await service.firmStart(path);
-  expect(await end()).toMatchObject({ phase: "done" });
-  expect(await service.redetect()).toMatchObject({ ok: true });
-});
+test.each(["before", "after"])(
+  "a rescued frame is the selected one if the other row of its bootloader is chosen %s Start",
+  async (when) => {
+    const { frame, service, path, reaches, end } = await prepare({ stuck: true }, changed(1000));
+    const entries = frame.entries.bind(frame);
+    frame.entries = () =>
+      entries().flatMap((entry) =>
+        frame.inBootloader ? [entry, { ...entry, path: "other row", interface: 1 }] : entry,
+      );
+    await service.connect(frame.traits.path);
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ matchText: "corrupt" });
+    writeFileSync(path, soundFile);
+    if (when === "before") await service.connect("other row");
+    await service.firmStart(path);
+    await reaches(({ writing }) => writing);
+    if (when === "after") await service.connect("other row");
+    expect(await end()).toMatchObject({ phase: "done" });
+    expect(await service.redetect()).toMatchObject({ ok: true });
+  },
+);
