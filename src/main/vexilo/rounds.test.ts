@@ -30,9 +30,15 @@ function plugBoard(count: number, isLinux: boolean, { below, pick }: ReturnType<
   let sockets = 0;
 
   function createFrame(index: number): SimulatedFrame {
-    const frame = new SimulatedFrame({ descriptor: `F${index}`, stuck: below(3) === 0 });
+    const frame = new SimulatedFrame({
+      descriptor: `F${index}`,
+      stuck: below(3) === 0,
+      answersPackets: below(2) === 0,
+    });
     frame.unplug();
     const usualMs = pick([30, 700, 2500]);
+    /** An old one may be long in finding out that it has missed a packet. */
+    const checkMs = frame.own.answersPackets ? 0 : pick([0, 5000, 15_000]);
     /** The system looks for the driver of a bootloader that it has never seen. */
     let searchMs = pick([0, 3000, 12_000, 40_000]);
     const deaf = below(3);
@@ -59,7 +65,8 @@ function plugBoard(count: number, isLinux: boolean, { below, pick }: ReturnType<
       },
       restartMs: {
         get() {
-          const restartMs = frame.inBootloader ? usualMs : Math.max(usualMs, searchMs);
+          const wasWritten = isPacket(frame.commands.findLast((command) => !isJump(command)) ?? Buffer.of());
+          const restartMs = Math.max(usualMs, frame.inBootloader ? (wasWritten ? checkMs : 0) : searchMs);
           if (!frame.inBootloader) searchMs = 0;
           return restartMs;
         },
@@ -240,15 +247,18 @@ async function play(seed: number): Promise<string[]> {
 
   function watch(): void {
     const now = performance.now();
-    const { matchErr, doneErr } = service.firmStatus();
+    const { matchErr, doneErr, doneText } = service.firmStatus();
     selected ||= service.getState().device?.path ?? "";
     if (matchErr || doneErr) for (const frame of lastChosen()) warned.add(frame);
+    const [frame, ...others] = new Set(lastChosen());
+    if (frame && doneText === "complete" && others.length === 0) warned.delete(frame);
     if (!away) return;
     if (!away.frame.plugged || away.frame.inBootloader) away.homeSince = Infinity;
     else away.homeSince = Math.min(away.homeSince, now);
     if (away.homeSince === Infinity) return;
     // The tool looks for it once a second at least, and longer for one that isn't listed.
-    if (isListed(away.frame) ? now - away.homeSince < 1500 : now - away.since < 20_000) return;
+    const unseenMs = away.frame.own.answersPackets ? 20_000 : 60_000;
+    if (isListed(away.frame) ? now - away.homeSince < 1500 : now - away.since < unseenMs) return;
     if (away.wasTold && away.paths.includes(selected) && isListed(away.frame))
       selected = away.frame.traits.path;
     away = null;
@@ -268,7 +278,7 @@ async function play(seed: number): Promise<string[]> {
    * its socket.
    */
   async function beSure(): Promise<void> {
-    const sureMs = isLinux ? 21_000 : 61_000;
+    const sureMs = 61_000;
     const isAway = (frame: SimulatedFrame) => !isLinux && !frame.plugged && !pulled.has(frame);
     for (let calm = 0; calm < 3; calm++) {
       await pass(1000);

@@ -52,6 +52,8 @@ export function createTactraBL() {
   let mcuType = 0;
   /** Older bootloaders take the packets in silence. */
   let answersPackets = false;
+  /** Whether it has answered every packet. */
+  let isConfirmed = false;
   let hidMark = { iVersion: 0, iMCUType: 0 };
   /** Only one that the bootloader has accepted. */
   let image: LegacyFirmImage | null = null;
@@ -63,7 +65,10 @@ export function createTactraBL() {
 
   async function deliver(target: CommandLink, packet: Buffer): Promise<boolean> {
     if (await isAnswered(target, packet)) return true;
-    if (!answersPackets) return target.isOpen();
+    if (!answersPackets) {
+      isConfirmed = false;
+      return target.isOpen();
+    }
     for (let resend = 0; resend < resends && target.isOpen(); resend++) {
       await wait(breathMs);
       if (await isAnswered(target, packet, breathMs)) return true;
@@ -78,6 +83,7 @@ export function createTactraBL() {
       versionWord = version;
     },
     getiProgress: () => progress,
+    isConfirmed: () => isConfirmed,
 
     resetDevice: (toBootLoader: boolean, options?: TransactOptions) =>
       order(resetCommand(toBootLoader), resetWaitMs, options),
@@ -120,6 +126,7 @@ export function createTactraBL() {
     async writeAppToDevice(): Promise<number> {
       if (!link?.isOpen() || !image) return RESULT.WRITE_FAILED;
       const total = Math.ceil(image.writeLength / packetBytes);
+      isConfirmed = true;
       for (let index = 0; index < total; index++) {
         if (!(await deliver(link, packetCommand(image, index)))) return RESULT.WRITE_FAILED;
         progress = (index * 100) / total;

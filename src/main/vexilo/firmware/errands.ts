@@ -22,6 +22,7 @@ const isWanted = ({ wish }: Errand) => wish.is !== "nothing";
 function isAwaited({ frame, wish, askedSince }: Errand, longestRestartMs?: number): boolean {
   const now = performance.now();
   if (wish.is === "nothing") return false;
+  if (wish.is === "update" && wish.update.isFlashing) return true;
   if (frame.at === "bootloader") return askedSince === null || now - askedSince < unmovedMs;
   return isOnItsWay(frame, now, longestRestartMs);
 }
@@ -42,6 +43,7 @@ export function createErrands(host: StepHost) {
     if (errand.frame.at === "returning") {
       // It has left its bootloader, and an application that comes from now on may be the next one's.
       errand.frame = lost;
+      giveUp(errand);
       errand.wish = { is: "nothing" };
       return;
     }
@@ -89,9 +91,11 @@ export function createErrands(host: StepHost) {
   return {
     current: (): Errand | null => current,
 
-    /** The frame of the update before is meant again. */
-    resume(update: Update): void {
-      if (current) pursue(current, { is: "update", update });
+    /** The frame of the update before is meant again, perhaps by another of its interfaces. */
+    resume(update: Update, selection: string): void {
+      if (!current) return;
+      current.selection = selection;
+      pursue(current, { is: "update", update });
     },
 
     /** Another frame than before is meant. */

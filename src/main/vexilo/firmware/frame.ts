@@ -36,12 +36,15 @@ export interface InBootloader {
   interfaces: PluggedIn[];
   /** While it hasn't answered, more of its interfaces may come, or go for a moment. */
   arrival: Restarting | null;
-  /** In doubt once an image was announced without an answer: the bootloader may have erased it, or heard nothing. */
+  /**
+   * In doubt once an image was announced without an answer: the bootloader may have erased it, or heard nothing. So it
+   * is when the whole image was confirmed, until it runs.
+   */
   application: "kept" | "in doubt" | "none";
 }
 
 /** It was told to leave its bootloader for its application. */
-interface Returning extends Departure {
+export interface Returning extends Departure {
   at: "returning";
   from: InBootloader | Overdue;
   hasAnswered: boolean;
@@ -190,22 +193,32 @@ export const announced = (frame: InBootloader, isAccepted: boolean): InBootloade
   application: isAccepted || frame.application === "none" ? "none" : "in doubt",
 });
 
+/** All of an image was sent. Without the bootloader's word for that, it counts as not there. */
+export const written = (frame: InBootloader, isConfirmed: boolean): InBootloader => ({
+  ...frame,
+  application: isConfirmed ? "in doubt" : "none",
+});
+
 /** `plugged` is what was there before it was told to go. */
-export const returning = (
+export function returning(
   from: InBootloader | Overdue,
   plugged: readonly PluggedIn[],
   hasAnswered: boolean,
   now: number,
-): Returning => ({
-  at: "returning",
-  from,
-  hasAnswered,
-  socket: from.interfaces[0]?.socket ?? null,
-  left: from.interfaces,
-  others: applicationsOf(plugged),
-  since: now,
-  goneAt: null,
-});
+): Returning {
+  const bootloaders = bootloadersOf(plugged);
+  return {
+    at: "returning",
+    from,
+    hasAnswered,
+    socket: from.interfaces[0]?.socket ?? null,
+    // Also those that haven't answered.
+    left: isOneFrame(bootloaders) ? bootloaders : from.interfaces,
+    others: applicationsOf(plugged),
+    since: now,
+    goneAt: null,
+  };
+}
 
 function seenRestarting(frame: Restarting, plugged: readonly PluggedIn[], now: number): Frame {
   const awayMs = now - frame.since;
@@ -228,7 +241,8 @@ function seenReturning(frame: Returning, plugged: readonly PluggedIn[], now: num
     if (from.at === "overdue") return lost;
     return hasAnswered || goneAt !== null ? { ...from, application: "none" } : from;
   }
-  if (awayMs > unseenMs) return lost;
+  const mayHaveNone = from.at === "bootloader" && from.application === "none";
+  if (awayMs > (mayHaveNone ? strangersMs : unseenMs)) return lost;
   const come = comeback(frame, applicationsOf(plugged));
   return come.length > 0 ? { at: "ready", interfaces: come } : { ...frame, goneAt: goneAt ?? now };
 }
@@ -270,6 +284,6 @@ export function isOnItsWay(frame: Frame, now: number, longestRestartMs = usualRe
   return now - frame.goneAt < (frame.at === "restarting" ? longestRestartMs : goneMs);
 }
 
-/** Whether it has left its bootloader for good, as far as that can be told. */
-export const hasReturned = (frame: Frame, now: number): boolean =>
-  frame.at === "ready" || (frame.at === "returning" && frame.goneAt !== null && now - frame.goneAt > goneMs);
+/** Whether it has left its bootloader, and nobody need wait for it unless it may come back there. */
+export const isAway = ({ goneAt }: Returning, now: number, mayComeBack: boolean): boolean =>
+  goneAt !== null && now - goneAt > (mayComeBack ? unseenMs : goneMs);

@@ -12,6 +12,8 @@ export interface Update {
   client: TactraBL;
   status: FirmwareStatus;
   readonly stopped: AbortController;
+  /** An image that was sent without an answer to every packet may be incomplete. */
+  image: "unsent" | "sent" | "confirmed";
   /** From the bootloader's answer to the end of the write. A restart goes on with it while the frame is there. */
   isFlashing: boolean;
 }
@@ -23,6 +25,7 @@ export const createUpdate = (path: string): Update => ({
   client: createTactraBL(),
   status: emptyStatus(),
   stopped: new AbortController(),
+  image: "unsent",
   isFlashing: false,
 });
 
@@ -33,6 +36,7 @@ const unreachable: Partial<FirmwareStatus> = {
   doneText: "connect_error",
   doneErr: true,
 };
+const complete: Partial<FirmwareStatus> = { phase: PHASE.DONE, doneText: "complete", doneErr: false };
 
 /** Nothing more will come of it unless somebody presses Start again. */
 function end(update: Update, result: Partial<FirmwareStatus>): void {
@@ -40,10 +44,18 @@ function end(update: Update, result: Partial<FirmwareStatus>): void {
   show(update, { detecting: false, writing: false, buttonsEnabled: true, rewriteTimes: 0, ...result });
 }
 
-export const endUnreached = (update: Update): void => end(update, unreachable);
+export const endComplete = (update: Update): void => end(update, complete);
 
-export const endComplete = (update: Update): void =>
-  end(update, { phase: PHASE.DONE, doneText: "complete", doneErr: false });
+/** What is known of a frame that can't be reached: its firmware, if its bootloader has confirmed that. */
+const knownOf = ({ image }: Update) => (image === "confirmed" ? complete : unreachable);
+
+export const endUnreached = (update: Update): void => end(update, knownOf(update));
+
+/** The frame is long in starting its firmware. Nobody need wait for it, and whoever does is told how it ends. */
+export function showAway(update: Update): void {
+  update.isFlashing = false;
+  show(update, { ...knownOf(update), detecting: true, writing: false, buttonsEnabled: true });
+}
 
 const matchKeys: Record<number, MatchText> = {
   [RESULT.UNREADABLE]: "open_fail",
@@ -75,8 +87,10 @@ export async function checkFile(update: Update): Promise<boolean> {
 }
 
 export function animateDetect(update: Update): void {
-  const { detecting, detectText } = update.status;
-  const dots = detecting ? (Number(detectText.at(-1)) + 1) % 4 : 0;
+  const { phase, detectText } = update.status;
+  // It is merely waited for.
+  if (phase === PHASE.DONE) return;
+  const dots = (Number(detectText.at(-1)) + 1) % 4 || 0;
   show(update, { phase: PHASE.DETECT, detecting: true, detectText: `detect_${dots}` });
 }
 
@@ -101,11 +115,14 @@ export async function flash(
   }
   show(update, { phase: PHASE.MATCH, matchText: "match_ok" });
   show(update, { phase: PHASE.SENDING, sendText: "updating", writing: true, buttonsEnabled: false });
-  return (await client.writeAppToDevice()) === RESULT.OK ? "written" : "failed";
+  if ((await client.writeAppToDevice()) !== RESULT.OK) return "failed";
+  update.image = client.isConfirmed() ? "confirmed" : "sent";
+  return "written";
 }
 
 /** After a failed write; false when there were too many. */
 export function countRestart(update: Update): boolean {
+  update.image = "unsent";
   const rewriteTimes = update.status.rewriteTimes + 1;
   if (rewriteTimes > mostRestarts) return false;
   show(update, { ...unreachable, writing: false, buttonsEnabled: true, rewriteTimes });

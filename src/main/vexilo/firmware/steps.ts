@@ -10,8 +10,8 @@ import {
   type Connected,
   connectedFrame,
   type Frame,
-  hasReturned,
   type InBootloader,
+  isAway,
   isOnItsWay,
   lost,
   mayGoHome,
@@ -21,6 +21,7 @@ import {
   returning,
   seen,
   withinReach,
+  written,
 } from "./frame.ts";
 import { RESULT } from "./image.ts";
 import {
@@ -29,6 +30,7 @@ import {
   endComplete,
   endUnreached,
   flash,
+  showAway,
   startAnew,
   type Update,
 } from "./progress.ts";
@@ -53,7 +55,6 @@ export interface Errand {
   askedSince: number | null;
 }
 
-const lookMs = 200;
 const restartMs = 50;
 const jumpResends = 2;
 /** A bootloader that stays silent for longer never answers. */
@@ -127,15 +128,6 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
     await link.close();
   }
 
-  async function comesBack(errand: Errand): Promise<boolean> {
-    while (errand.frame.at === "returning" && !hasReturned(errand.frame, performance.now())) {
-      await wait(lookMs);
-      const plugged = await frames.listPluggedIn();
-      if (plugged) look(errand, plugged);
-    }
-    return hasReturned(errand.frame, performance.now());
-  }
-
   async function startAgain(errand: Errand, update: Update): Promise<void> {
     if (!countRestart(update)) return giveUp(errand);
     await wait(restartMs);
@@ -158,15 +150,27 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
       errand.wish = { is: "nothing" };
       return;
     }
-    if (outcome === "written") {
-      await startApplication(errand, announced(frame, true), update.client, link, plugged);
-      if (await comesBack(errand)) {
+    if (outcome === "failed") return startAgain(errand, update);
+    const there = written(frame, update.image === "confirmed");
+    await startApplication(errand, there, update.client, link, plugged);
+  }
+
+  /** Its absence says nothing: it has its firmware once it runs an application, and has none if it is back as it was. */
+  async function awaitFirmware(errand: Errand, update: Update): Promise<void> {
+    const { frame } = errand;
+    switch (frame.at) {
+      case "ready":
         endComplete(update);
-        errand.wish = { is: "home" };
+        errand.wish = { is: "nothing" };
         return;
-      }
+      case "bootloader":
+        return startAgain(errand, update);
+      case "returning":
+        if (update.isFlashing && isAway(frame, performance.now(), update.image === "sent")) showAway(update);
+        return;
+      default:
+        giveUp(errand);
     }
-    await startAgain(errand, update);
   }
 
   async function enterBootloader(errand: Errand, frame: InBootloader | Overdue, plugged: PluggedIn[]) {
@@ -201,6 +205,7 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
       const { frame, askedSince } = errand;
       const now = performance.now();
       const update = updateOf(errand);
+      if (update && update.image !== "unsent") return awaitFirmware(errand, update);
       switch (frame.at) {
         case "ready":
           return update ? connect(errand, frame, plugged) : giveUp(errand);

@@ -491,3 +491,59 @@ test("a tool that closes within moments of Start holds no frame", async () => {
     expect([moment, frame.handles.size]).toEqual([moment, 0]);
   }
 });
+
+test.each([
+  ["in silence", false, 5000],
+  ["in silence", false, 30_000],
+  ["with an answer to each", true, 5000],
+])(
+  "a frame that takes packets %s is written again if it is back in its bootloader after a while",
+  async (_how, answersPackets, restartMs) => {
+    const { frame, service, path, reaches, end } = await prepare({ answersPackets });
+    let losses = 1;
+    frame.manner = ([id, , sub]) => {
+      // A packet is lost once, or the frame's memory fails once.
+      if (id !== 0xfb || sub !== (answersPackets ? 0x03 : 0x02) || losses-- <= 0) return "answer";
+      frame.flashed?.fill(0);
+      return answersPackets ? "answer" : "silent";
+    };
+    await service.firmStart(path);
+    await reaches(({ writing }) => writing);
+    frame.own.restartMs = restartMs;
+    await until(() => sent(frame, "fba001").length > 1);
+    await end();
+    await until(() => !service.firmStatus().detecting);
+    expect(service.firmStatus()).toMatchObject({ phase: "done", doneText: "complete" });
+    expect([frame.flashed, frame.inBootloader]).toEqual([payload, false]);
+  },
+);
+
+test("firmware that nobody has confirmed isn't told as complete if the frame never reports back", async () => {
+  const { frame, service, path, reaches, end } = await prepare({ answersPackets: false });
+  await service.firmStart(path);
+  await reaches(({ writing }) => writing);
+  frame.own.vendorId = 0x0483;
+  expect(await end()).toMatchObject(unreachable);
+});
+
+test.each(["before", "after"])(
+  "a rescued frame is the selected one if the other row of its bootloader is chosen %s Start",
+  async (when) => {
+    const { frame, service, path, reaches, end } = await prepare({ stuck: true }, changed(1000));
+    const entries = frame.entries.bind(frame);
+    frame.entries = () =>
+      entries().flatMap((entry) =>
+        frame.inBootloader ? [entry, { ...entry, path: "other row", interface: 1 }] : entry,
+      );
+    await service.connect(frame.traits.path);
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ matchText: "corrupt" });
+    writeFileSync(path, soundFile);
+    if (when === "before") await service.connect("other row");
+    await service.firmStart(path);
+    await reaches(({ writing }) => writing);
+    if (when === "after") await service.connect("other row");
+    expect(await end()).toMatchObject({ phase: "done" });
+    expect(await service.redetect()).toMatchObject({ ok: true });
+  },
+);

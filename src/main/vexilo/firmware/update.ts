@@ -40,7 +40,7 @@ export function createFirmwareUpdate(host: UpdateHost) {
     const former = before && (link ? before.frame : seen(before.frame, plugged, performance.now()));
     const chosen = link ? connectedFrame(link) : chosenFrame(plugged, selection, former);
     if (former && isMeantAgain(former, chosen, selection === before.selection, plugged)) {
-      errands.resume(update);
+      errands.resume(update, selection);
     } else if (chosen) {
       errands.begin(update, chosen, link?.path() ?? selection);
     } else {
@@ -82,7 +82,8 @@ export function createFirmwareUpdate(host: UpdateHost) {
 
     firmStop(): FirmwareStatus {
       // An update is idle while its file is being read.
-      const isUnderWay = shown && (shown.status.detecting || shown.status.phase === PHASE.IDLE);
+      const phase = shown?.status.phase;
+      const isUnderWay = phase === PHASE.IDLE || phase === PHASE.DETECT;
       if (isFlashing() || !isUnderWay) return getFirmwareStatus();
       shown = null;
       errands.sendHome();
