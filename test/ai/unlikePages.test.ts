@@ -52,3 +52,45 @@ test("a site's pictures go out with their own question, and nothing is told as s
   expect(await ask(80)).toBe("sendUnconfirmed");
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [], [70]]);
 }, 360_000);
+
+test("a question goes out beside what only looks like an upload", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  await site.run(() => {
+    const signs = document.querySelector("form")!.appendChild(document.createElement("div"));
+    addEventListener("input", () => {
+      signs.innerHTML = '<i role="progressbar" aria-valuenow="5">5 of 1000</i><button disabled>Send</button>';
+    });
+    addEventListener("paste", ({ clipboardData }) => {
+      if (!clipboardData?.files.length) return;
+      signs.insertAdjacentHTML(
+        "beforeend",
+        '<progress value="1"></progress><p style="opacity: 0"><progress></progress></p>',
+      );
+    });
+  });
+  expect(await api.aiAsk(question(50))).toBe(true);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("hint");
+  expect(widthsOf((await site.message(0)).images)).toEqual([50]);
+}, 360_000);
+
+test("a picture that the page keeps over a reload is left to the teacher, with the question beside it", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  const ask = async (width: number) => {
+    expect(await api.aiAsk(question(width))).toBe(true);
+    return (await bar()).locator("#hint").innerText();
+  };
+  await site.run(() => {
+    localStorage.draft = "";
+    addEventListener("keydown", (event) => event.stopPropagation(), true);
+  });
+  expect([await ask(50), await ask(60)]).toEqual(["sendUnconfirmed", "sendNotReady"]);
+  expect(site.received).toEqual([]);
+  await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+  await site.message(0);
+  await site.idle();
+  expect(await ask(70)).toBe("hint");
+  await site.message(1);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50, 60], [70]]);
+}, 360_000);
