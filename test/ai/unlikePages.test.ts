@@ -94,3 +94,24 @@ test("a picture that the page keeps over a reload is left to the teacher, with t
   await site.message(1);
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50, 60], [70]]);
 }, 360_000);
+
+test("what is wanted of a reply belongs to its own question, also to one that is sent by hand", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  const copy = async () => {
+    const hint = (await bar()).locator("#hint");
+    await (await bar()).locator("#paste").click();
+    await expect.poll(() => hint.innerText()).not.toBe("");
+    return hint.innerText();
+  };
+  const writing = site.reply({ text: "Here it is", pictures: [site.picture(300, 200)], held: true });
+  await api.aiAsk({ ...question(50), pasteImages: true, imagesOnly: true });
+  await api.aiAsk(question(60));
+  writing.finish();
+  await site.idle();
+  expect(await copy()).toBe("done");
+  await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+  await site.message(1);
+  await site.idle();
+  expect(await copy()).toBe("done");
+}, 360_000);
