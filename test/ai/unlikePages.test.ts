@@ -1,7 +1,7 @@
 // Questions to a site of which the program knows nothing.
 
 import { expect, test } from "vitest";
-import { question, startWithChat, widthsOf } from "./aiProgram.ts";
+import { pngOf, question, startWithChat, widthsOf } from "./aiProgram.ts";
 
 test("a site's pictures go out with their own question, and nothing is told as sent or answered that isn't", async () => {
   const { api, openSite, bar } = await startWithChat();
@@ -114,4 +114,28 @@ test("what is wanted of a reply belongs to its own question, also to one that is
   await site.message(1);
   await site.idle();
   expect(await copy()).toBe("done");
+}, 360_000);
+
+test("a circle's new conversation gets its address in several steps, and no other one answers", async () => {
+  const { api, choose, sites } = await startWithChat({ edition: "meeting" });
+  const { plain } = sites;
+  await choose("plain");
+  const explain = () =>
+    api.aiExplain({ prompt: "Explain", webPrompt: "Explain", prompts: ["Explain"], png: pngOf(60) });
+  const isExplained = async () => (await explain()).ok;
+  expect(await isExplained()).toBe(true);
+  await plain.run(() => {
+    addEventListener("keydown", ({ key }) => {
+      if (key !== "Enter") return;
+      history.pushState(null, "", "/new");
+      setTimeout(() => history.replaceState(null, "", "/c/1"), 1000);
+    });
+  });
+  expect(await isExplained()).toBe(true);
+  await plain.run(() => {
+    addEventListener("keydown", ({ key }) => {
+      if (key === "Enter") setTimeout(() => history.pushState(null, "", "/c/2"), 1500);
+    });
+  });
+  expect(await isExplained()).toBe(false);
 }, 360_000);
