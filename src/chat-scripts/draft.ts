@@ -6,8 +6,10 @@ import { disabled, sendLabels, uploadMarker } from "./signs.ts";
 
 /** What the page showed when the question's words were in its input, and its pictures still to come. */
 interface Composer {
-  /** Pictures, and what looked like the sign of an upload. */
-  before: ReadonlySet<string | Element>;
+  /** Addresses: pages build their elements anew at any time. */
+  pictures: ReadonlySet<string>;
+  /** What looked like an upload. */
+  signs: readonly HTMLElement[];
   /** Buttons that would have sent the words. */
   sends: number;
   /**
@@ -54,11 +56,8 @@ function composerBoxes(): HTMLElement[] {
   return boxes;
 }
 
-// Pages build their elements anew at any time, so a picture is known by its address, and a sign by its tag.
-const pictureName = (picture: HTMLElement): string =>
+const addressOf = (picture: HTMLElement): string =>
   picture instanceof HTMLImageElement ? sourceOf(picture) : picture.style.backgroundImage;
-const signName = ({ tagName, attributes }: Element): string =>
-  [tagName, ...Array.from(attributes, ({ value }) => value)].join(" ");
 
 /** Also what is see-through counts as hidden: many a ring only fades out. */
 const uploadSigns = (root: ParentNode) =>
@@ -71,15 +70,14 @@ const enabledIn = (buttons: HTMLElement[]) => buttons.filter((button) => !button
 const shownPictures = (root: ParentNode) =>
   all(root, markup.preview)
     .filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview))
-    .map(pictureName);
+    .map(addressOf);
 
 export function noteComposer(): string[] {
   const outermost = composerBoxes().at(-1);
-  const composer = outermost ?? document;
-  const signs = uploadSigns(composer);
   window.__qlComposer = {
-    before: new Set([...all(document, markup.preview).map(pictureName), ...signs, ...signs.map(signName)]),
-    sends: enabledIn(sendButtons(composer)),
+    pictures: new Set(all(document, markup.preview).map(addressOf)),
+    signs: uploadSigns(outermost ?? document),
+    sends: enabledIn(sendButtons(outermost ?? document)),
     level: -1,
     look: "",
     since: 0,
@@ -88,12 +86,16 @@ export function noteComposer(): string[] {
 }
 
 const holdsPictures = (root: Element) =>
-  shownPictures(root).some((picture) => !window.__qlComposer?.before.has(picture));
+  shownPictures(root).some((picture) => !window.__qlComposer?.pictures.has(picture));
 
 const holdsWords = () => {
   const input = chatInput();
   return input !== undefined && inputText(input) !== "";
 };
+
+/** Also when the page has built it anew since. */
+const isKnown = (sign: HTMLElement, { signs }: Composer) =>
+  signs.some((old) => old === sign || (!old.isConnected && old.isEqualNode(sign)));
 
 const isFull = (sign: HTMLElement) =>
   sign instanceof HTMLProgressElement
@@ -118,10 +120,7 @@ export function pastedDraft(): PastedDraft {
   const [composer, outermost] = [window.__qlComposer, boxes.at(-1)];
   if (!composer || !outermost) return { whole: false, uploading: false, blocked: false };
   composer.level = boxes.findIndex(holdsPictures);
-  const { before } = composer;
-  const signs = uploadSigns(outermost).filter(
-    (sign) => !before.has(sign) && !before.has(signName(sign)) && !isFull(sign),
-  );
+  const signs = uploadSigns(outermost).filter((sign) => !isKnown(sign, composer) && !isFull(sign));
   const buttons = sendButtons(outermost);
   const enabled = enabledIn(buttons);
   return {

@@ -3,7 +3,7 @@ import { wait } from "../../shared/wait.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before } from "../waits.ts";
-import { alreadyThere, isWebAddress, originOf, pageKind, reachedPortal } from "./addresses.ts";
+import { alreadyThere, isWebAddress, pageKind, reachedPortal } from "./addresses.ts";
 import { createForeignView } from "./foreignView.ts";
 import { type PageScript, pageScript } from "./pageScripts.ts";
 
@@ -37,7 +37,7 @@ export function createChatPage() {
   /** Of the one to which the document that is there belongs, wherever its conversation has taken it. */
   let model = "";
   /** Where pictures were pasted that weren't sent. A site may keep them over a reload. */
-  let leftovers: { site: string; document: AbortSignal } | null = null;
+  let leftovers: { model: string; document: AbortSignal } | null = null;
   /** Pictures that stood round the input without a question. */
   let furniture: readonly string[] = [];
   let misses = 0;
@@ -233,7 +233,7 @@ export function createChatPage() {
     dropLeftovers,
     /** Whether another document than the one that got them shows such pictures, given those that stand round its input. */
     hasKept(pictures: readonly string[]): boolean {
-      const mayKeep = leftovers?.document.aborted && leftovers.site === originOf(url());
+      const mayKeep = leftovers?.document.aborted && leftovers.model === model;
       const kept = mayKeep === true && pictures.some((picture) => !furniture.includes(picture));
       if (!kept) furniture = pictures;
       return kept;
@@ -242,7 +242,7 @@ export function createChatPage() {
     focus: () => contents.focus(),
     paste: () => contents.paste(),
     pastePicture(): void {
-      leftovers = { site: originOf(url()), document: document.signal };
+      leftovers = { model, document: document.signal };
       contents.paste();
     },
     noteSent(): void {
