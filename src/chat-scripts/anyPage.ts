@@ -19,7 +19,6 @@ const mostPixels = 8192 * 8192;
 
 function focusChatInput(): boolean {
   const input = chatInput();
-  noteComposer();
   if (input) {
     input.focus();
     return true;
@@ -105,6 +104,7 @@ async function replyImageData(src: string): Promise<string | null> {
 
 export const scripts: AnyPageScripts = {
   focusChatInput,
+  noteComposer,
   pastedDraft,
   holdsDraft,
   genericGenerating,

@@ -4,18 +4,26 @@ import type { PastedDraft } from "../shared/chatScripts.ts";
 import { all, boxAtLeast, inputText, labelOf, sourceOf, visible } from "./elements.ts";
 import { disabled, sendLabels, uploadMarker } from "./signs.ts";
 
+/** What the page showed when the question's words were in its input, and its pictures still to come. */
+interface Composer {
+  /** Addresses: pages build their elements anew at any time. */
+  pictures: ReadonlySet<string>;
+  /** What looked like an upload. */
+  signs: readonly HTMLElement[];
+  /** Buttons that would have sent the words. */
+  sends: number;
+  /**
+   * Where the question's pictures are, among the boxes round the input: the page may build them all anew as it sends.
+   * Negative when none were seen.
+   */
+  level: number;
+  /** How the signs of an upload looked last, and since when. */
+  look: string;
+  since: number;
+}
+
 declare global {
-  var __qlComposer:
-    | {
-        /** Pictures and signs of busyness that the page showed before the question came. */
-        before: ReadonlySet<string | Element>;
-        /**
-         * Where the question's pictures are, among the boxes round the input: the page may build them all anew as it
-         * sends. Negative when none were seen.
-         */
-        level: number;
-      }
-    | undefined;
+  var __qlComposer: Composer | undefined;
 }
 
 const markup = {
@@ -28,6 +36,8 @@ const markup = {
 const smallestPreview = 24;
 /** Of the window's height. What is larger holds the conversation too. */
 const largestComposer = 0.5;
+/** A bar that hasn't moved for so long measures something else, or was left behind. */
+const stillMs = 10_000;
 
 export function chatInput(): HTMLElement | undefined {
   return all(document, markup.input).findLast((input) => {
@@ -35,36 +45,6 @@ export function chatInput(): HTMLElement | undefined {
     return width > 40 && height > 14;
   });
 }
-
-/** Pages build their elements anew at any time, so a picture is known by its address. */
-function nameOf(element: HTMLElement): string | Element {
-  if (element.matches(uploadMarker)) return element;
-  return element instanceof HTMLImageElement ? sourceOf(element) : element.style.backgroundImage;
-}
-
-export function noteComposer(): void {
-  const shown = all(document, `${markup.preview},${uploadMarker}`);
-  window.__qlComposer = { before: new Set(shown.map(nameOf)), level: -1 };
-}
-
-const added = (root: Element, selector: string) =>
-  all(root, selector).filter(
-    (element) => visible(element) && !window.__qlComposer?.before.has(nameOf(element)),
-  );
-
-const holdsPictures = (root: Element) =>
-  added(root, markup.preview).some((picture) => boxAtLeast(picture, smallestPreview));
-
-const isUploading = (root: Element) =>
-  added(root, uploadMarker).length > 0 ||
-  all(root, "button").some(
-    (button) => button.matches(disabled) && sendLabels.includes(labelOf(button)) && visible(button),
-  );
-
-const holdsWords = () => {
-  const input = chatInput();
-  return input !== undefined && inputText(input) !== "";
-};
 
 /** From the input outwards, up to what would hold the conversation too. */
 function composerBoxes(): HTMLElement[] {
@@ -76,14 +56,78 @@ function composerBoxes(): HTMLElement[] {
   return boxes;
 }
 
+const addressOf = (picture: HTMLElement): string =>
+  picture instanceof HTMLImageElement ? sourceOf(picture) : picture.style.backgroundImage;
+
+/** Also what is see-through counts as hidden: many a ring only fades out. */
+const uploadSigns = (root: ParentNode) =>
+  all(root, uploadMarker).filter((sign) => visible(sign) && sign.checkVisibility({ opacityProperty: true }));
+
+const sendButtons = (root: ParentNode) =>
+  all(root, "button").filter((button) => sendLabels.includes(labelOf(button)) && visible(button));
+const enabledIn = (buttons: HTMLElement[]) => buttons.filter((button) => !button.matches(disabled)).length;
+
+const shownPictures = (root: ParentNode) =>
+  all(root, markup.preview)
+    .filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview))
+    .map(addressOf);
+
+export function noteComposer(): string[] {
+  const outermost = composerBoxes().at(-1);
+  window.__qlComposer = {
+    pictures: new Set(all(document, markup.preview).map(addressOf)),
+    signs: uploadSigns(outermost ?? document),
+    sends: enabledIn(sendButtons(outermost ?? document)),
+    level: -1,
+    look: "",
+    since: 0,
+  };
+  return outermost ? shownPictures(outermost) : [];
+}
+
+const holdsPictures = (root: Element) =>
+  shownPictures(root).some((picture) => !window.__qlComposer?.pictures.has(picture));
+
+const holdsWords = () => {
+  const input = chatInput();
+  return input !== undefined && inputText(input) !== "";
+};
+
+/** Also when the page has built it anew since. */
+const isKnown = (sign: HTMLElement, { signs }: Composer) =>
+  signs.some((old) => old === sign || (!old.isConnected && old.isEqualNode(sign)));
+
+const isFull = (sign: HTMLElement) =>
+  sign instanceof HTMLProgressElement
+    ? sign.position === 1
+    : sign.ariaValueNow !== null && Number(sign.ariaValueNow) >= Number(sign.ariaValueMax ?? 100);
+
+const turns = (sign: HTMLElement) =>
+  sign.matches(":indeterminate") ||
+  sign.querySelector("animate,animateTransform") !== null ||
+  sign.getAnimations({ subtree: true }).some(({ playState }) => playState === "running");
+
+/** Whether any of the signs has moved lately. */
+function areMoving(signs: HTMLElement[], composer: Composer): boolean {
+  const now = performance.now();
+  const look = signs.map((sign) => (turns(sign) ? now : sign.outerHTML)).join();
+  if (look !== composer.look) Object.assign(composer, { look, since: now });
+  return signs.length > 0 && now - composer.since < stillMs;
+}
+
 export function pastedDraft(): PastedDraft {
   const boxes = composerBoxes();
-  const level = boxes.findIndex((box) => isUploading(box) || holdsPictures(box));
-  if (window.__qlComposer) window.__qlComposer.level = level;
-  const box = boxes[level];
+  const [composer, outermost] = [window.__qlComposer, boxes.at(-1)];
+  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false };
+  composer.level = boxes.findIndex(holdsPictures);
+  const signs = uploadSigns(outermost).filter((sign) => !isKnown(sign, composer) && !isFull(sign));
+  const buttons = sendButtons(outermost);
+  const enabled = enabledIn(buttons);
   return {
-    whole: box !== undefined && holdsPictures(box) && holdsWords(),
-    uploading: box !== undefined && isUploading(box),
+    whole: composer.level >= 0 && holdsWords() && signs.length === 0,
+    uploading: areMoving(signs, composer),
+    // Another one may be disabled all the time.
+    blocked: enabled < composer.sends && enabled < buttons.length,
   };
 }
 

@@ -142,14 +142,18 @@ export interface PeekScripts {
 }
 
 export interface PastedDraft {
-  /** Words and pictures stand in the page's input. */
+  /** Words and pictures stand in the page's input, and nothing speaks of one that is still to come. */
   whole: boolean;
   /** The page shows that it is still taking a picture in. */
   uploading: boolean;
+  /** Since the pictures came, its button sends nothing. */
+  blocked: boolean;
 }
 
 export interface AnyPageScripts {
   focusChatInput(): boolean;
+  /** Between the words and the pictures, so that what comes with these can be told. Gives the pictures round the input. */
+  noteComposer(): string[];
   pastedDraft(): PastedDraft;
   /** Whether words, or pictures that were pasted, stand in its input. */
   holdsDraft(): boolean;

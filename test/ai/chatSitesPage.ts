@@ -91,6 +91,10 @@ declare global {
   var uploadMs: number;
   /** The page has all pictures at once that are on their way. */
   var finishUploads: () => void;
+  interface Storage {
+    /** Once it is set, the page keeps the picture that was pasted last over a reload. */
+    draft?: string;
+  }
 }
 
 const fragment = (html: string) => document.createRange().createContextualFragment(html);
@@ -128,7 +132,7 @@ export function startChat(name: SiteName): void {
   ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement, HTMLElement];
   const field = input instanceof HTMLTextAreaElement ? "value" : "innerText";
   const typed = (): string => Reflect.get(input, field);
-  let files: File[] = [];
+  let files: Blob[] = [];
   const uploads = new Set<() => void>();
   let generating = false;
   let exchanges = 0;
@@ -150,6 +154,7 @@ export function startChat(name: SiteName): void {
     const attached = files;
     const shown = previews.querySelectorAll(site.sendsWordsAlone ? "img:not(.coming)" : "img");
     files = [];
+    if (localStorage.draft) localStorage.draft = "";
     Reflect.set(input, field, "");
     if (site.route && !main.firstChild) history.pushState(null, "", site.route + crypto.randomUUID());
     main.append(fragment(site.exchange(++exchanges)));
@@ -183,23 +188,28 @@ export function startChat(name: SiteName): void {
     update();
   }
 
+  function upload(file: Blob): void {
+    const preview = Object.assign(new Image(), { src: URL.createObjectURL(file), className: "coming" });
+    previews.append(preview);
+    const finish = () => {
+      if (uploads.delete(finish)) files.push(file);
+      preview.className = "";
+      update();
+    };
+    uploads.add(finish);
+    update();
+    setTimeout(finish, window.uploadMs);
+  }
+
   window.finishUploads = () => {
     for (const finish of uploads) finish();
   };
   input.oninput = update;
-  input.onpaste = (event) => {
+  input.onpaste = async (event) => {
     for (const file of event.clipboardData?.files ?? []) {
       event.preventDefault();
-      const preview = Object.assign(new Image(), { src: URL.createObjectURL(file), className: "coming" });
-      previews.append(preview);
-      const finish = () => {
-        if (uploads.delete(finish)) files.push(file);
-        preview.className = "";
-        update();
-      };
-      uploads.add(finish);
-      update();
-      setTimeout(finish, window.uploadMs);
+      upload(file);
+      if (localStorage.draft !== undefined) localStorage.draft = (await file.bytes()).toBase64();
     }
   };
   input.onkeydown = (event) => {
@@ -217,5 +227,7 @@ export function startChat(name: SiteName): void {
     history.pushState(null, "", "/");
   };
   update();
+  if (localStorage.draft)
+    upload(new Blob([Uint8Array.fromBase64(localStorage.draft)], { type: "image/png" }));
   obeyTheTest();
 }

@@ -246,6 +246,46 @@ describe("any chat page", () => {
     expect(sizes).toEqual([[2000, 1000], [40, 400], null, [20, 30], null, null]);
   });
 
+  test("shows whether a picture is still on its way", async () => {
+    await visit("plain");
+    const turning = { duration: 1000, iterations: Number.POSITIVE_INFINITY };
+    // What comes with the picture, and whether it is waited for at once and after it has stood still for long.
+    const cases: [string, boolean, boolean][] = [
+      ["<progress></progress>", true, true],
+      ['<i role="progressbar"><b>/</b></i>', true, true],
+      ['<i role="progressbar"><svg><animateTransform /></svg></i>', true, true],
+      ['<progress value="0.4"></progress>', true, false],
+      ['<i role="progressbar">Uploading</i>', true, false],
+      ['<progress value="1"></progress>', false, false],
+      ['<i role="progressbar" aria-valuenow="5" aria-valuemax="5">5</i>', false, false],
+      ['<p style="opacity: 0"><progress></progress></p>', false, false],
+      ['<i role="progressbar" aria-valuenow="5">5 of 1000 letters</i>', false, false],
+    ];
+    await page.evaluate(() => {
+      document.querySelector("form")!.insertAdjacentHTML("beforeend", "<div id=signs></div>");
+    });
+    const show = (html: string) =>
+      page.evaluate(
+        ([inner, timing]) => {
+          const signs = document.querySelector("#signs")!;
+          signs.innerHTML = inner;
+          signs.querySelector("b")?.animate({ opacity: [1, 0.5] }, timing);
+        },
+        [html, turning] as const,
+      );
+    for (const [html, first, later] of cases) {
+      await show(cases.at(-1)![0]);
+      await run("noteComposer");
+      await show(html);
+      const { uploading } = await run("pastedDraft");
+      await page.evaluate(() => {
+        const now = performance.now.bind(performance);
+        performance.now = () => now() + 11_000;
+      });
+      expect([uploading, (await run("pastedDraft")).uploading], html).toEqual([first, later]);
+    }
+  });
+
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
     for (const name of ["chatgpt", "doubao", "plain", "loose"] as const) {
       const site = await visit(name);

@@ -1,7 +1,7 @@
 // Questions to a site of which the program knows nothing.
 
 import { expect, test } from "vitest";
-import { question, startWithChat, widthsOf } from "./aiProgram.ts";
+import { pngOf, question, startWithChat, widthsOf } from "./aiProgram.ts";
 
 test("a site's pictures go out with their own question, and nothing is told as sent or answered that isn't", async () => {
   const { api, openSite, bar } = await startWithChat();
@@ -51,4 +51,91 @@ test("a site's pictures go out with their own question, and nothing is told as s
   await site.run(() => document.querySelector("section")!.remove());
   expect(await ask(80)).toBe("sendUnconfirmed");
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [], [70]]);
+}, 360_000);
+
+test("a question goes out beside what only looks like an upload", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  await site.run(() => {
+    const signs = document.querySelector("form")!.appendChild(document.createElement("div"));
+    addEventListener("input", () => {
+      signs.innerHTML = '<i role="progressbar" aria-valuenow="5">5 of 1000</i><button disabled>Send</button>';
+    });
+    addEventListener("paste", ({ clipboardData }) => {
+      if (!clipboardData?.files.length) return;
+      signs.insertAdjacentHTML(
+        "beforeend",
+        '<progress value="1"></progress><p style="opacity: 0"><progress></progress></p>',
+      );
+    });
+  });
+  expect(await api.aiAsk(question(50))).toBe(true);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("hint");
+  expect(widthsOf((await site.message(0)).images)).toEqual([50]);
+}, 360_000);
+
+test("a picture that the page keeps over a reload is left to the teacher, with the question beside it", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  const ask = async (width: number) => {
+    expect(await api.aiAsk(question(width))).toBe(true);
+    return (await bar()).locator("#hint").innerText();
+  };
+  await site.run(() => {
+    localStorage.draft = "";
+    addEventListener("keydown", (event) => event.stopPropagation(), true);
+  });
+  expect([await ask(50), await ask(60)]).toEqual(["sendUnconfirmed", "sendNotReady"]);
+  expect(site.received).toEqual([]);
+  await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+  await site.message(0);
+  await site.idle();
+  expect(await ask(70)).toBe("hint");
+  await site.message(1);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50, 60], [70]]);
+}, 360_000);
+
+test("what is wanted of a reply belongs to its own question, also to one that is sent by hand", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  const copy = async () => {
+    const hint = (await bar()).locator("#hint");
+    await (await bar()).locator("#paste").click();
+    await expect.poll(() => hint.innerText()).not.toBe("");
+    return hint.innerText();
+  };
+  const writing = site.reply({ text: "Here it is", pictures: [site.picture(300, 200)], held: true });
+  await api.aiAsk({ ...question(50), pasteImages: true, imagesOnly: true });
+  await api.aiAsk(question(60));
+  writing.finish();
+  await site.idle();
+  expect(await copy()).toBe("done");
+  await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+  await site.message(1);
+  await site.idle();
+  expect(await copy()).toBe("done");
+}, 360_000);
+
+test("a circle's new conversation gets its address in several steps, and no other one answers", async () => {
+  const { api, choose, sites } = await startWithChat({ edition: "meeting" });
+  const { plain } = sites;
+  await choose("plain");
+  const explain = () =>
+    api.aiExplain({ prompt: "Explain", webPrompt: "Explain", prompts: ["Explain"], png: pngOf(60) });
+  const isExplained = async () => (await explain()).ok;
+  expect(await isExplained()).toBe(true);
+  await plain.run(() => {
+    addEventListener("keydown", ({ key }) => {
+      if (key !== "Enter") return;
+      history.pushState(null, "", "/new");
+      setTimeout(() => history.replaceState(null, "", "/c/1"), 1000);
+    });
+  });
+  expect(await isExplained()).toBe(true);
+  await plain.run(() => {
+    addEventListener("keydown", ({ key }) => {
+      if (key === "Enter") setTimeout(() => history.pushState(null, "", "/c/2"), 1500);
+    });
+  });
+  expect(await isExplained()).toBe(false);
 }, 360_000);

@@ -36,8 +36,10 @@ export function createChatPage() {
   let sentTo = "";
   /** Of the one to which the document that is there belongs, wherever its conversation has taken it. */
   let model = "";
-  /** Pictures were pasted and not sent. */
-  let leftovers = false;
+  /** Where pictures were pasted that weren't sent. A site may keep them over a reload. */
+  let leftovers: { model: string; document: AbortSignal } | null = null;
+  /** Pictures that stood round the input without a question. */
+  let furniture: readonly string[] = [];
   let misses = 0;
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
 
@@ -160,13 +162,15 @@ export function createChatPage() {
    * conversation with it, so not after a question that the person has sent by hand.
    */
   async function dropLeftovers(): Promise<boolean> {
+    if (!leftovers || leftovers.document.aborted) return alive();
     // A page that is too busy to tell may be taking the picture in.
-    leftovers &&= await run(pageScript("holdsDraft")).then((holds) => holds === true, alive);
-    if (!alive() || !leftovers) return alive();
+    const holds = await run(pageScript("holdsDraft")).then((answer) => answer === true, alive);
+    if (!holds) leftovers = null;
+    if (!leftovers || !alive()) return alive();
     const target = url();
     contents.reload();
     await arrive(target, settle(target));
-    return alive() && !leftovers;
+    return alive() && leftovers.document.aborted;
   }
 
   contents.setWindowOpenHandler((wanted) => {
@@ -182,7 +186,6 @@ export function createChatPage() {
     address = to;
     model = sentTo;
     complete = false;
-    leftovers = false;
     endDocument();
   });
   contents.on("did-navigate-in-page", (_event, to, isMainFrame) => {
@@ -196,7 +199,6 @@ export function createChatPage() {
   contents.on("did-fail-load", (_event, code, _description, _address, isMainFrame) => {
     if (!isMainFrame || code === aborted) return;
     address = "";
-    leftovers = false;
     endDocument();
   });
   contents.on("render-process-gone", end);
@@ -229,15 +231,22 @@ export function createChatPage() {
     injectScripts,
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
+    /** Whether another document than the one that got them shows such pictures, given those that stand round its input. */
+    hasKept(pictures: readonly string[]): boolean {
+      const mayKeep = leftovers?.document.aborted && leftovers.model === model;
+      const kept = mayKeep === true && pictures.some((picture) => !furniture.includes(picture));
+      if (!kept) furniture = pictures;
+      return kept;
+    },
 
     focus: () => contents.focus(),
     paste: () => contents.paste(),
     pastePicture(): void {
-      leftovers = true;
+      leftovers = { model, document: document.signal };
       contents.paste();
     },
     noteSent(): void {
-      leftovers = false;
+      leftovers = null;
     },
     tapKey,
 

@@ -3,23 +3,39 @@ import type { ImageWishes } from "../../shared/chatScripts.ts";
 import { before } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
-import { isAsked } from "./composers.ts";
 import { decodePictures } from "./paste.ts";
 import type { Publisher } from "./publisher.ts";
-import { chatGptCandidate, doubaoCandidate, genericCandidate, type Reading } from "./readers.ts";
+import {
+  answersAnew,
+  chatGptCandidate,
+  doubaoCandidate,
+  genericCandidate,
+  nothingShown,
+  type Peek,
+  peek,
+  type Reading,
+  samePeek,
+} from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
 import type { Send } from "./send.ts";
 import type { AiWindow } from "./window.ts";
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
 export function createClassroomFlows(window: AiWindow, send: Send, publisher: Publisher) {
-  /** Of the last question that was sent; the services' own scripts keep them with each turn. */
-  let lastWishes: ImageWishes = { includeImages: false, imagesOnly: false };
+  // What is wanted of the replies to the last question and the one before it, and what the page showed between them. The
+  // services' own scripts keep that with each turn.
+  let earlier: ImageWishes = { includeImages: false, imagesOnly: false };
+  let latest = earlier;
+  let between = nothingShown;
+
+  /** The last question may still stand in the page, or have been sent from there by hand. */
+  const wishesFor = (seen: Peek) =>
+    answersAnew(seen, between) && !samePeek(seen, between) ? latest : earlier;
 
   function read(page: ChatPage): Promise<Reading> {
     const kind = pageKind(page.url());
     if (kind === "chatgpt") return chatGptCandidate(page);
-    return kind === "doubao" ? doubaoCandidate(page) : genericCandidate(page, lastWishes);
+    return kind === "doubao" ? doubaoCandidate(page) : genericCandidate(page, wishesFor);
   }
 
   async function readHere(page: ChatPage, here: AbortSignal): Promise<AiReadResult["code"]> {
@@ -42,9 +58,12 @@ export function createClassroomFlows(window: AiWindow, send: Send, publisher: Pu
       if (!pngs || !chat.page.url() || !(await before(job, chat.page.dropLeftovers()))) return false;
       window.showUnlessHeld();
       const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
+      if (pageKind(chat.portal) === "generic") {
+        const seen = await before(job, peek(chat.page, false));
+        [earlier, latest, between] = [wishesFor(seen), wishes, seen];
+      }
       const { outcome } = await send(chat, { prompt: ask.prompt, pngs, ...wishes }, job);
       if (outcome === "send-not-ready" || outcome === "send-unconfirmed") window.bar()?.warn(outcome);
-      if (isAsked(outcome)) lastWishes = wishes;
       return true;
     },
 

@@ -1,5 +1,6 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
+import { asText } from "../../shared/json.ts";
 import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
@@ -11,8 +12,10 @@ import { asRecord } from "./requests.ts";
 
 /** An unknown page doesn't tell when it has taken the pictures in. */
 const enterDelayMs = 3000;
-/** How long a page may show that it still takes pictures in. */
+/** How long a page may refuse to send because it still takes pictures in. */
 const uploadMs = 22_000;
+/** Many pictures on a slow network take longer, and then something moves. What still turns after this is no sign. */
+const movingMs = 60_000;
 /** One that isn't ready for other reasons has less. */
 const readyMs = 2000;
 export const retryMs = 75;
@@ -101,22 +104,32 @@ export function doubaoComposer(page: ChatPage, question: Question, draftId: stri
 export function genericComposer(page: ChatPage): Composer {
   /** Words and pictures stood in the page's input before they were sent. */
   let seen = false;
+  let hasForeignPicture = false;
   return {
     focus: pageScript("focusChatInput"),
     typesAnywhere: true,
 
+    async prepare() {
+      const pictures = await page.runPatiently(pageScript("noteComposer"));
+      hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.map(asText) : []);
+    },
+
     async makeReady(ours, here) {
       if (!(await takenIn(page, "", enterDelayMs, here)) || !ours)
         throw new Error("It may hold a foreign text");
-      for (const end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
-        const { uploading, whole } = asRecord(
+      if (hasForeignPicture) throw new Error("It also holds a picture of an earlier question");
+      const latest = performance.now() + movingMs;
+      for (let end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
+        const { whole, uploading, blocked } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
         if (generating !== false) throw new Error("The page is still writing a reply");
         seen = whole === true;
-        if (uploading !== true) return;
-        if (performance.now() >= end) throw new Error("The page doesn't come to an end with the pictures");
+        const now = performance.now();
+        if (uploading === true && now < latest) end = now + uploadMs;
+        else if (blocked !== true) return;
+        else if (now >= end) throw new Error("The page doesn't come to an end with the pictures");
       }
     },
 

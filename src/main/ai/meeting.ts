@@ -18,12 +18,18 @@ import type { AiWindow, OpenChat } from "./window.ts";
 
 const failure = { ok: false } as const;
 
-/** Ends once the page shows another conversation. A new one gets an address of its own, so one move is none. */
-function conversation(page: ChatPage, entry: string): AbortSignal {
-  if (page.url() !== entry) return page.place();
-  const ended = new AbortController();
-  page.place().addEventListener("abort", () => page.place().addEventListener("abort", () => ended.abort()));
-  return ended.signal;
+/** Stands for the page's place in its history, which stays the same when only its address is replaced. */
+const placeInHistory = (page: ChatPage) =>
+  page.run({ text: "navigation.currentEntry.key" }).catch(() => undefined);
+
+/** Tells whether the page still shows the conversation of a question that was asked at a place. A new one gets its own. */
+function followConversation(page: ChatPage, entry: unknown): () => Promise<boolean> {
+  let own = entry;
+  return async () => {
+    const here = (await placeInHistory(page)) ?? own;
+    if (own === entry || entry === undefined) own = here;
+    return here === own;
+  };
 }
 
 /** The meeting board's questions, asked and answered with the window parked out of sight. */
@@ -90,6 +96,7 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
         const prompt = generic ? shot.prompt : shot.webPrompt;
         const prompts = [...shot.prompts, prompt];
         const baseline = generic ? await peek(page, false) : nothingShown;
+        const isInConversation = followConversation(page, await placeInHistory(page));
         if (page.url() !== entry) return failure;
         const question = { prompt, pngs, includeImages: true, imagesOnly: false };
         const { outcome, read } = await send(chat, question, job);
@@ -98,11 +105,10 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
         // The paste has taken the focus from the board.
         window.park();
 
-        const here = read ? job : AbortSignal.any([job, conversation(page, entry)]);
         const reply = read
-          ? await waitNativeExplainReply(page, read, here)
-          : await waitExplainReply(page, baseline, prompts, here);
-        return reply ? explanation(page, reply, prompts, here) : failure;
+          ? await waitNativeExplainReply(page, read, job)
+          : await waitExplainReply(page, baseline, prompts, isInConversation, job);
+        return reply ? explanation(page, reply, prompts, job) : failure;
       }),
   };
 }

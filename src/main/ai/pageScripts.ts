@@ -31,6 +31,7 @@ const bundles: Record<keyof ChatScripts, string> = {
   peekReply: peek,
   peekImages: peek,
   focusChatInput: anyPage,
+  noteComposer: anyPage,
   pastedDraft: anyPage,
   holdsDraft: anyPage,
   genericGenerating: anyPage,

@@ -21,7 +21,7 @@ test("a page that lies gets no more onto the board than an honest one", async ()
   const readings = await Promise.all([
     chatGptCandidate(page),
     doubaoCandidate(page),
-    genericCandidate(page, { includeImages: true, imagesOnly: false }),
+    genericCandidate(page, () => ({ includeImages: true, imagesOnly: false })),
   ]);
   expect(readings.map(({ reply }) => reply?.text)).toEqual([
     { markdown: text.slice(0, 100_000) },

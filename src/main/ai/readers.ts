@@ -119,7 +119,11 @@ export async function peekedReply(page: ChatPage, seen: Peek, wishes: ImageWishe
   };
 }
 
-export async function genericCandidate(page: ChatPage, wishes: ImageWishes): Promise<Reading> {
+export async function genericCandidate(
+  page: ChatPage,
+  wishesFor: (seen: Peek) => ImageWishes,
+): Promise<Reading> {
   if (await genericGenerating(page)) return { status: "generating" };
-  return { status: "copyable", reply: await peekedReply(page, await peek(page, false), wishes) };
+  const seen = await peek(page, false);
+  return { status: "copyable", reply: await peekedReply(page, seen, wishesFor(seen)) };
 }

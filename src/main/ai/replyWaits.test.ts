@@ -30,6 +30,7 @@ async function outcome<Result>(
 }
 
 const never = new AbortController().signal;
+const stays = async () => true;
 
 /** What the page showed before. */
 const before = (text: string, question: number | null = null) => ({ text, imageCount: 0, question });
@@ -66,7 +67,7 @@ test.each([
   ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), never), old, 8],
   [
     "an explanation",
-    (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], never),
+    (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], stays, never),
     { text: { shown: old } },
     7,
   ],
@@ -88,7 +89,7 @@ test.each([
   ["never from our own message", () => "Explain", 0, undefined, 30],
 ])("an explanation is taken %s", async (_name, shown, writesFor, text, seconds) => {
   const explain = async (page: ChatPage) =>
-    (await waitExplainReply(page, before(""), ["Explain this"], never))?.text;
+    (await waitExplainReply(page, before(""), ["Explain this"], stays, never))?.text;
   expect(await outcome(explain, shown, { writesFor })).toEqual([text && { shown: text }, seconds]);
 });
 

@@ -96,11 +96,13 @@ export async function waitExplainReply(
   page: ChatPage,
   baseline: Peek,
   prompts: string[],
+  isInConversation: () => Promise<boolean>,
   job: AbortSignal,
 ): Promise<ReplyCandidate | null> {
   let last = baseline;
   let stableSince = performance.now();
   const reply = await poll(page, explainTimeoutMs, job, async () => {
+    if (!(await isInConversation())) return null;
     const seen = await peek(page, false);
     // A page on its way to the conversation's own address doesn't answer for a moment.
     const generating = await genericGenerating(page).catch(() => true);
