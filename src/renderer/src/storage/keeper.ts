@@ -8,6 +8,7 @@ import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
+import { tellOfExit } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
@@ -73,7 +74,7 @@ const keepMs = 30_000;
 /** A slow disk holds a job up no longer than this. */
 const keepNowLimitMs = 5000;
 
-/** An exit that is held up for longer stores the work as it is, and again at its end. */
+/** An exit that is held up for longer tells so, and stores the work as it is, and again at its end. */
 const slowEndMs = 500;
 
 export function createKeeper(host: KeeperHost): Keeper {
@@ -180,12 +181,16 @@ export function createKeeper(host: KeeperHost): Keeper {
     if (state !== "running") return;
     state = "ending";
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
-    const early = setTimeout(keepMeanwhile, slowEndMs);
+    const slow = setTimeout(() => {
+      tellOfExit(true);
+      keepMeanwhile();
+    }, slowEndMs);
     await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
-    clearTimeout(early);
     state = "leaving";
     host.leaving(true);
     if (!(await storeForExit())) {
+      clearTimeout(slow);
+      tellOfExit(false);
       state = "running";
       host.leaving(false);
       return;

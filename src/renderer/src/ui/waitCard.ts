@@ -1,13 +1,14 @@
 /*
- * Tells that a link is being made, and lets the person give it up. The board around it stays in use.
+ * Tells of long work, such as the making of a link, and lets the person give it up. The board around it stays in use.
  *   const wait = createWaitCard("share-wait");
  *   wait.show("share.title_lan", drop);   // Cancel and Escape hide it and call drop
  *   wait.hide();
+ *   tellOfExit(true);   // the program takes its time to end, and nothing can be given up
  */
 import { applyTexts, type MessageKey } from "../language.ts";
-import { textButton } from "../ui/controls.ts";
-import { element } from "../ui/element.ts";
-import { holdEscape } from "../ui/escape.ts";
+import { textButton } from "./controls.ts";
+import { element } from "./element.ts";
+import { holdEscape } from "./escape.ts";
 import "./waitCard.css";
 
 interface WaitCard {
@@ -15,17 +16,30 @@ interface WaitCard {
   hide(): void;
 }
 
-export function createWaitCard(id: string): WaitCard {
-  const heading = element("h2");
+function waitLayer(id: string, heading: HTMLElement, ...buttons: HTMLElement[]): HTMLElement {
   const card = element(
     "section",
     { id: `${id}-card`, class: "wait-card", role: "status" },
     heading,
     element("div", { id: `${id}-bar`, class: "wait-bar" }),
     element("p", { "data-text": "message.sharing" }),
-    textButton("dialog.cancel", cancel),
+    ...buttons,
   );
-  const layer = element("div", { id, class: "wait-layer", hidden: true }, card);
+  return element("div", { id, class: "wait-layer" }, card);
+}
+
+export function tellOfExit(on: boolean): void {
+  document.getElementById("exit-wait")?.remove();
+  if (!on) return;
+  const layer = waitLayer("exit-wait", element("h2", { "data-text": "menu.exit" }));
+  applyTexts(layer);
+  document.body.append(layer);
+}
+
+export function createWaitCard(id: string): WaitCard {
+  const heading = element("h2");
+  const layer = waitLayer(id, heading, textButton("dialog.cancel", cancel));
+  layer.hidden = true;
   let onCancel = () => {};
   let releaseEscape = () => {};
 
@@ -45,7 +59,7 @@ export function createWaitCard(id: string): WaitCard {
       if (byEscape) releaseEscape = holdEscape("dialog", cancel);
       onCancel = cancelled;
       heading.dataset.text = title;
-      applyTexts(card);
+      applyTexts(layer);
       // Of several the newest lies on top, for Escape takes that one.
       document.body.append(layer);
       layer.hidden = false;
