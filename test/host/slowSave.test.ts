@@ -5,8 +5,9 @@ import { startMeeting } from "../meeting/meeting.ts";
 import { useHands } from "../support/hands.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 
+const drive = JSON.stringify(join(import.meta.dirname, "uploadingDrive.cjs"));
 const slowDrive: ProgramOptions = {
-  env: { NODE_OPTIONS: `--require ${JSON.stringify(join(import.meta.dirname, "uploadingDrive.cjs"))}` },
+  env: { NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ""} --require ${drive}` },
   prepare: ({ userData }) => writeFileSync(join(userData, "config.json"), '{"Language": "en"}'),
 };
 
@@ -38,7 +39,7 @@ test.each([
   await expect.poll(files).toMatch(/^\.[^,]+\.tmp$/);
   const page = await program.board();
   await exit();
-  await page.locator("#exit-wait").getByText("Please wait…").waitFor();
+  await page.locator("#please-wait").getByText("Please wait…").waitFor();
   // Whoever presses again or closes the window does no harm.
   await exit();
   await program.close(page);

@@ -1,10 +1,8 @@
-import { tellOfExit } from "../ui/waitCard.ts";
-
 /** The files that the user has asked for and that are still being made or written. The exit waits for them. */
 export interface FileWrites {
   /** The host ends a write that stands still. What went wrong is told within this time. */
   during<Result>(write: Promise<Result>): Promise<Result>;
-  /** For the exit: settles when no file is under way, and has people wait until then; never fails. */
+  /** Settles when no file is under way; never fails. */
   done(): Promise<void>;
 }
 
@@ -16,7 +14,6 @@ export function createFileWrites(): FileWrites {
       return write.finally(() => running.delete(write));
     },
     async done() {
-      if (running.size > 0) tellOfExit(true);
       while (running.size > 0) await Promise.allSettled(running);
     },
   };

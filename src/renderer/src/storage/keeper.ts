@@ -8,7 +8,7 @@ import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
-import { tellOfExit } from "../ui/waitCard.ts";
+import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
@@ -37,7 +37,7 @@ export interface KeeperHost {
   beforeExit(): Promise<unknown>;
   /**
    * From the last store on, nothing more can be kept and nothing more is taken. False when the program goes on after
-   * all.
+   * all, and nobody has to wait any more.
    */
   leaving(on: boolean): void;
   /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */
@@ -74,7 +74,7 @@ const keepMs = 30_000;
 /** A slow disk holds a job up no longer than this. */
 const keepNowLimitMs = 5000;
 
-/** An exit that is held up for longer tells so, and stores the work as it is, and again at its end. */
+/** An exit that is held up for longer stores the work as it is, and again at its end. */
 const slowEndMs = 500;
 
 export function createKeeper(host: KeeperHost): Keeper {
@@ -180,17 +180,14 @@ export function createKeeper(host: KeeperHost): Keeper {
   async function exit(): Promise<void> {
     if (state !== "running") return;
     state = "ending";
+    pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
-    const slow = setTimeout(() => {
-      tellOfExit(true);
-      keepMeanwhile();
-    }, slowEndMs);
+    const early = setTimeout(keepMeanwhile, slowEndMs);
     await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
+    clearTimeout(early);
     state = "leaving";
     host.leaving(true);
     if (!(await storeForExit())) {
-      clearTimeout(slow);
-      tellOfExit(false);
       state = "running";
       host.leaving(false);
       return;

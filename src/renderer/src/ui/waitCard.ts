@@ -3,7 +3,7 @@
  *   const wait = createWaitCard("share-wait");
  *   wait.show("share.title_lan", drop);   // Cancel and Escape hide it and call drop
  *   wait.hide();
- *   tellOfExit(true);   // the program takes its time to end, and nothing can be given up
+ *   pleaseWait(true);   // only that it takes its time, and only if it does
  */
 import { applyTexts, type MessageKey } from "../language.ts";
 import { textButton } from "./controls.ts";
@@ -16,11 +16,11 @@ interface WaitCard {
   hide(): void;
 }
 
-function waitLayer(id: string, heading: HTMLElement, ...buttons: HTMLElement[]): HTMLElement {
+function waitLayer(id: string, heading: HTMLElement[], ...buttons: HTMLElement[]): HTMLElement {
   const card = element(
     "section",
     { id: `${id}-card`, class: "wait-card", role: "status" },
-    heading,
+    ...heading,
     element("div", { id: `${id}-bar`, class: "wait-bar" }),
     element("p", { "data-text": "message.sharing" }),
     ...buttons,
@@ -28,17 +28,18 @@ function waitLayer(id: string, heading: HTMLElement, ...buttons: HTMLElement[]):
   return element("div", { id, class: "wait-layer" }, card);
 }
 
-export function tellOfExit(on: boolean): void {
-  document.getElementById("exit-wait")?.remove();
-  if (!on) return;
-  const layer = waitLayer("exit-wait", element("h2", { "data-text": "menu.exit" }));
+export function pleaseWait(on: boolean): void {
+  const shown = document.getElementById("please-wait");
+  if (!on) shown?.remove();
+  if (!on || shown) return;
+  const layer = waitLayer("please-wait", []);
   applyTexts(layer);
   document.body.append(layer);
 }
 
 export function createWaitCard(id: string): WaitCard {
   const heading = element("h2");
-  const layer = waitLayer(id, heading, textButton("dialog.cancel", cancel));
+  const layer = waitLayer(id, [heading], textButton("dialog.cancel", cancel));
   layer.hidden = true;
   let onCancel = () => {};
   let releaseEscape = () => {};

@@ -6,12 +6,12 @@ import { text } from "../../language.ts";
 import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper } from "../../storage/keeper.ts";
 import { ask } from "../../ui/prompt.ts";
-import { tellOfExit } from "../../ui/waitCard.ts";
+import { pleaseWait } from "../../ui/waitCard.ts";
 import { createFileActions, type FileActions } from "./fileActions.ts";
 import { offerSession } from "./sessionOffer.ts";
 
 vi.mock("../../ui/prompt.ts", () => ({ ask: vi.fn() }));
-vi.mock("../../ui/waitCard.ts", () => ({ tellOfExit: vi.fn() }));
+vi.mock("../../ui/waitCard.ts", () => ({ pleaseWait: vi.fn() }));
 vi.mock("../../export/pdf.ts", () => ({ pagesToPdf: async () => new Uint8Array([1]) }));
 
 const size = { width: 1280, height: 720 };
@@ -367,7 +367,7 @@ it.each([
   void files.save();
   await vi.advanceTimersByTimeAsync(0);
   void keeper.exit();
-  expect(tellOfExit).toHaveBeenCalledWith(true);
+  expect(pleaseWait).toHaveBeenCalledWith(true);
   // Somebody presses again.
   void keeper.exit();
   await vi.advanceTimersByTimeAsync(599_999);
@@ -394,8 +394,6 @@ it.each([
   expect(asked).toEqual([text("message.save_fail_title")]);
   expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
   expect(leaving.mock.lastCall).toEqual([leaves]);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(vi.mocked(tellOfExit).mock.lastCall).toEqual([leaves]);
 });
 
 it.each([
