@@ -36,8 +36,8 @@ export interface KeeperHost {
   /** Ends what is going on, so that `work` holds all of it. */
   beforeExit(): Promise<unknown>;
   /**
-   * From the last store on, nothing more can be kept and nothing more is taken. False when the program goes on after
-   * all, and nobody has to wait any more.
+   * From the last store on, nothing more can be kept and nothing more is taken, and the page is veiled. False when the
+   * program goes on after all.
    */
   leaving(on: boolean): void;
   /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */

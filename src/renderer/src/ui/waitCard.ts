@@ -16,11 +16,11 @@ interface WaitCard {
   hide(): void;
 }
 
-function waitLayer(id: string, heading: HTMLElement[], ...buttons: HTMLElement[]): HTMLElement {
+function waitLayer(id: string, headings: HTMLElement[] = [], buttons: HTMLElement[] = []): HTMLElement {
   const card = element(
     "section",
     { id: `${id}-card`, class: "wait-card", role: "status" },
-    ...heading,
+    ...headings,
     element("div", { id: `${id}-bar`, class: "wait-bar" }),
     element("p", { "data-text": "message.sharing" }),
     ...buttons,
@@ -28,18 +28,19 @@ function waitLayer(id: string, heading: HTMLElement[], ...buttons: HTMLElement[]
   return element("div", { id, class: "wait-layer" }, card);
 }
 
+/** `veilPage` says so too. */
 export function pleaseWait(on: boolean): void {
   const shown = document.getElementById("please-wait");
   if (!on) shown?.remove();
   if (!on || shown) return;
-  const layer = waitLayer("please-wait", []);
+  const layer = waitLayer("please-wait");
   applyTexts(layer);
   document.body.append(layer);
 }
 
 export function createWaitCard(id: string): WaitCard {
   const heading = element("h2");
-  const layer = waitLayer(id, [heading], textButton("dialog.cancel", cancel));
+  const layer = waitLayer(id, [heading], [textButton("dialog.cancel", cancel)]);
   layer.hidden = true;
   let onCancel = () => {};
   let releaseEscape = () => {};
