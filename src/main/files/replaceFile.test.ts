@@ -118,8 +118,10 @@ async function slowDrive(answerTo: (step: DriveStep, length: number) => number |
       }
       return [ended, Math.ceil((performance.now() - began) / 60_000)];
     },
-    wakeUp() {
+    /** It answers after all, and lets the file go. */
+    async wakeUp(): Promise<void> {
       for (const { answer } of waiting.splice(0)) answer();
+      await expect.poll(async () => (await fs.readdir(folder)).join()).not.toContain(".tmp");
     },
   };
 }
@@ -142,6 +144,7 @@ it.each<[string, (step: DriveStep, length: number) => number, number, [string, n
 ])("writes to a drive that %s, unless it is dead", async (_name, answerTo, length, outcome) => {
   const drive = await slowDrive(answerTo);
   expect(await drive.outcome(replaceFile(at("a"), megabytes(length)))).toEqual(outcome);
+  await drive.wakeUp();
 });
 
 it.each([
@@ -153,8 +156,7 @@ it.each([
   expect(await drive.outcome(replaceFile(at("a"), ["1"]))).toEqual([dead, 10]);
   expect(await read("a")).toBe("old");
   await meanwhile();
-  drive.wakeUp();
-  await expect.poll(() => fs.readdir(folder)).toEqual(["a"]);
+  await drive.wakeUp();
   expect(await read("a")).toBe(left);
 });
 
