@@ -28,10 +28,11 @@ function sandboxSwitches(electron, args) {
 
 /**
  * Sets everything up and runs the program until it ends: in Electron where that can be had, else in the browser shell.
- * @param {string} edition @param {string[]} args
+ * @param {string} folder of its package.json
+ * @param {string[]} args
  * @param {Record<string, string>} [env]
  */
-export async function launch(edition, args, env = {}) {
+export async function launch(folder, args, env = {}) {
   installDependencies();
   // Electron doesn't start without a display.
   const electron = hasDisplay ? findElectron() : undefined;
@@ -46,7 +47,7 @@ export async function launch(edition, args, env = {}) {
   const [program, ...first] = electron
     ? [electron]
     : [process.execPath, join(root, "out/browser-shell/main.js")];
-  const child = spawn(program, [...first, join(root, "editions", edition), ...switches, ...args], {
+  const child = spawn(program, [...first, folder, ...switches, ...args], {
     stdio: "inherit",
     // Editors that are built on Electron hand that setting down, and with it Electron would be a plain Node.
     env: { ...process.env, ELECTRON_RUN_AS_NODE: undefined, CHROMIUM_PATH: findChromium(), ...env },

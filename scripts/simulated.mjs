@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { launch } from "./launch.mjs";
 import { installDependencies, root } from "./setup.mjs";
@@ -5,7 +6,9 @@ import { installDependencies, root } from "./setup.mjs";
 // Starts the board with two simulated writing boards on which somebody writes; "meeting" as the first argument
 // starts that edition.
 
-const outDir = join(root, "out/simulated-boards");
+const args = process.argv.slice(2);
+const edition = args[0] === "meeting" ? "meeting" : "classroom";
+const folder = join(root, "out/simulated-boards", edition);
 
 installDependencies();
 const { build } = await import("vite");
@@ -15,14 +18,10 @@ await build({
   logLevel: "warn",
   build: {
     ssr: join(root, "test/boards/demo.ts"),
-    outDir,
+    outDir: folder,
     rollupOptions: { output: { format: "cjs", entryFileNames: "demo.cjs" } },
   },
 });
-const loaded = JSON.stringify(join(outDir, "demo.cjs"));
-const args = process.argv.slice(2);
-const edition = args[0] === "meeting" ? "meeting" : "classroom";
-await launch(edition, args.slice(edition === "meeting" ? 1 : 0), {
-  NODE_OPTIONS: `--require ${loaded}`,
-  SIMULATED_EDITION: edition,
-});
+const description = JSON.parse(readFileSync(join(root, "editions", edition, "package.json"), "utf8"));
+writeFileSync(join(folder, "package.json"), JSON.stringify({ ...description, main: "demo.cjs" }));
+await launch(folder, args.slice(edition === "meeting" ? 1 : 0), { SIMULATED_EDITION: edition });

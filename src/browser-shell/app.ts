@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
-import { join } from "node:path";
+import { existsSync } from "node:fs";
+import { isAbsolute, join } from "node:path";
 import type { App, CommandLine } from "electron";
 import { BaseWindow } from "./baseWindow.ts";
 import { windowEvents } from "./browserWindow.ts";
@@ -22,7 +23,11 @@ const switchValue = (name: string) =>
 
 export function createApp(description: Description) {
   const name = description.productName ?? description.name;
-  const folders = systemFolders();
+  const system = systemFolders();
+  const paths = new Map(
+    Object.entries({ ...system, userData: switchValue("user-data-dir") ?? join(system.appData, name) }),
+  );
+  const userData = () => paths.get("userData")!;
   const switches: string[] = [];
   let quitting = false;
   let ended = false;
@@ -30,8 +35,6 @@ export function createApp(description: Description) {
   const ready = new Promise<void>((resolve) => {
     becomeReady = resolve;
   });
-
-  const userData = switchValue("user-data-dir") ?? join(folders.appData, name);
 
   const commandLine = {
     appendSwitch(key: string, value?: string): void {
@@ -52,13 +55,18 @@ export function createApp(description: Description) {
     getName: () => name,
     getVersion: () => description.version,
     getPath(key: Parameters<App["getPath"]>[0]): string {
-      const path = new Map(Object.entries({ ...folders, userData })).get(key);
+      const path = paths.get(key);
       if (path === undefined) throw new Error(`Failed to get '${key}' path`);
       return path;
     },
+    setPath(key: string, path: string): void {
+      if (!isAbsolute(path)) throw new Error("Path must be absolute");
+      if (!paths.has(key) || !existsSync(path)) throw new Error("Failed to set path");
+      paths.set(key, path);
+    },
     whenReady: () => ready,
     requestSingleInstanceLock: () =>
-      takeInstanceLock(userData, ({ args, folder }) =>
+      takeInstanceLock(userData(), ({ args, folder }) =>
         app.emit("second-instance", createEvent({}), args, folder, null),
       ),
     setAppUserModelId(): void {},
@@ -96,7 +104,7 @@ export function createApp(description: Description) {
 
   return {
     app,
-    profile: join(userData, "Chromium"),
+    profile: () => join(userData(), "Chromium"),
     /** What the program and its caller want Chromium to know. */
     switches: () => [...process.argv.filter((each) => /^--(?!user-data-dir)/.test(each)), ...switches],
     hasEnded: () => ended,

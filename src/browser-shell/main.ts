@@ -58,7 +58,7 @@ load(join(appFolder, description.main));
 
 async function startPages(): Promise<void> {
   if (!hasDisplay) console.log("The program runs without a window, as there is no display");
-  const options = { profile: life.profile, headless, switches: life.switches() };
+  const options = { profile: life.profile(), headless, switches: life.switches() };
   const onEnd = () => {
     if (!life.hasEnded()) console.error("Chromium has ended, and the program with it");
     life.app.exit(1);

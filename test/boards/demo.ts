@@ -1,10 +1,18 @@
+import { mkdirSync } from "node:fs";
 import { createRequire } from "node:module";
+import { join } from "node:path";
+import { app } from "electron";
 import { draw, type Point, pause } from "./hand.ts";
 import { SimulatedBoard } from "./simulatedBoard.ts";
 import { SimulatedHid } from "./simulatedHid.ts";
 
-// Loaded before the host: two boards side by side on which somebody writes, wipes and writes again.
+// Starts the host with two boards side by side on which somebody writes, wipes and writes again.
 // In a meeting they wipe a little, collect the page, swipe to the new one and take another colour.
+
+// Nobody's lesson is written on, and no file lies among theirs.
+const ownData = join(app.getPath("appData"), `${app.getName()} demo`);
+mkdirSync(ownData, { recursive: true });
+for (const name of ["userData", "desktop"]) app.setPath(name, ownData);
 
 const aspect = 16 / 9;
 const meeting = process.env.SIMULATED_EDITION === "meeting";
@@ -55,7 +63,8 @@ const boards = lessons.map(
 );
 const { devicesAsync, HIDAsync } = new SimulatedHid(...boards);
 // The host loads the library as always and finds these functions in it.
-Object.assign(createRequire(import.meta.url)("node-hid"), { devicesAsync, HIDAsync });
+const require = createRequire(import.meta.url);
+Object.assign(require("node-hid"), { devicesAsync, HIDAsync });
 process.env.HID_LISTING = "library";
 
 async function goOn(board: SimulatedBoard) {
@@ -82,3 +91,5 @@ async function teach() {
   }
 }
 void teach();
+// From where the demo is built to.
+require("../../main/index.js");

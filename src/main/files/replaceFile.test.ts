@@ -1,4 +1,3 @@
-import { EventEmitter, once } from "node:events";
 import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -81,32 +80,89 @@ it("leaves nothing behind when the program is killed or can't wait for a write a
   expect(await fs.readdir(folder)).toEqual([]);
 });
 
-it("waits for a slow drive as long as it moves on, and gives up one that hangs", async () => {
+type DriveStep = "datasync" | "close";
+
+/** The drive answers each step after as many seconds as are told for a file of that length in MB, or refuses it. */
+async function slowDrive(answerTo: (step: DriveStep, length: number) => number | Error) {
   const { open } = await vi.importActual<typeof fs>("node:fs/promises");
-  const drive = new EventEmitter();
-  vi.mocked(fs.open).mockImplementation(async (...file) => {
-    const opened = await open(...file);
-    opened.datasync = () => new Promise((answer) => drive.emit("step", answer));
-    return opened;
+  const waiting: { seconds: number; answer: () => void }[] = [];
+  vi.mocked(fs.open).mockImplementation(async (...which) => {
+    const file = await open(...which);
+    for (const step of ["datasync", "close"] as const) {
+      const run = file[step].bind(file);
+      file[step] = async () => {
+        const seconds = answerTo(step, (await fs.stat(which[0])).size / 2 ** 20);
+        if (Number(seconds) > 0)
+          await new Promise<void>((answer) => waiting.push({ seconds: Number(seconds), answer }));
+        await run();
+        if (seconds instanceof Error) throw seconds;
+      };
+    }
+    return file;
   });
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  async function step(seconds: number): Promise<void> {
-    const [answer] = await once(drive, "step");
-    await vi.advanceTimersByTimeAsync(seconds * 1000);
-    answer();
-  }
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance"] });
+  return {
+    /** How the write ended, and after how many minutes. The drive may still be at work. */
+    async outcome(write: Promise<void>) {
+      const began = performance.now();
+      let ended = "";
+      write.then(
+        () => (ended = "written"),
+        ({ message }) => (ended = message),
+      );
+      while (ended === "") {
+        const [step] = waiting;
+        if (step && step.seconds-- > 0) await vi.advanceTimersByTimeAsync(1000);
+        else waiting.shift()?.answer();
+        await new Promise((done) => setImmediate(done));
+      }
+      return [ended, Math.ceil((performance.now() - began) / 60_000)];
+    },
+    /** It answers after all, and lets the file go. */
+    async wakeUp(): Promise<void> {
+      for (const { answer } of waiting.splice(0)) answer();
+      await expect.poll(async () => (await fs.readdir(folder)).join()).not.toContain(".tmp");
+    },
+  };
+}
+
+const megabytes = (count: number) => [String(count), new Uint8Array(count * 2 ** 20)];
+const dead = "The drive doesn't answer";
+
+it.each<[string, (step: DriveStep, length: number) => number, number, [string, number]]>([
   // On a weak network a megabyte takes many seconds.
-  const large = (start: string) => [start, new Uint8Array(5 * 2 ** 20)];
+  ["moves on slowly", (step) => (step === "datasync" ? 29 : 0), 5, ["written", 2]],
+  ["uploads a file when it is closed", (step) => (step === "close" ? 300 : 0), 1, ["written", 5]],
+  [
+    "uploads the whole file at each sync",
+    (step, length) => (step === "close" ? 0 : length),
+    40,
+    ["written", 2],
+  ],
+  ["hangs in the middle", (step, length) => (step === "datasync" && length > 8 ? 1e5 : 0), 40, [dead, 1]],
+  ["hangs at the end", (step) => (step === "close" ? 1e5 : 0), 1, [dead, 10]],
+])("writes to a drive that %s, unless it is dead", async (_name, answerTo, length, outcome) => {
+  const drive = await slowDrive(answerTo);
+  expect(await drive.outcome(replaceFile(at("a"), megabytes(length)))).toEqual(outcome);
+  await drive.wakeUp();
+});
 
-  const first = replaceFile(at("a"), large("first"));
-  await step(29);
-  await step(29);
-  await first;
+it.each([
+  ["takes the place of the old one", async () => {}, "1"],
+  ["leaves what somebody has put there since", () => fs.writeFile(at("a"), "newer"), "newer"],
+])("a whole file that the drive lets go after it was given up %s", async (_name, meanwhile, left) => {
+  await fs.writeFile(at("a"), "old");
+  const drive = await slowDrive((step) => (step === "close" ? 1e5 : 0));
+  expect(await drive.outcome(replaceFile(at("a"), ["1"]))).toEqual([dead, 10]);
+  expect(await read("a")).toBe("old");
+  await meanwhile();
+  await drive.wakeUp();
+  expect(await read("a")).toBe(left);
+});
 
-  const second = expect(replaceFile(at("a"), large("second"))).rejects.toThrow("answer");
-  await step(31);
-  await second;
-  // The drive wakes up after all.
-  await expect.poll(() => fs.readdir(folder)).toEqual(["a"]);
-  expect((await read("a")).slice(0, 5)).toBe("first");
+it("leaves the old file when the drive turns out to be full at the end", async () => {
+  await fs.writeFile(at("a"), "old");
+  const drive = await slowDrive((step) => (step === "close" ? new Error("full") : 0));
+  expect(await drive.outcome(replaceFile(at("a"), ["new"]))).toEqual(["full", 0]);
+  expect([await fs.readdir(folder), await read("a")]).toEqual([["a"], "old"]);
 });

@@ -1,24 +1,15 @@
 import { randomBytes } from "node:crypto";
 import { rmSync } from "node:fs";
-import {
-  access,
-  constants,
-  type FileHandle,
-  open,
-  readdir,
-  readlink,
-  realpath,
-  rm,
-  stat,
-} from "node:fs/promises";
+import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { attempt } from "../attempt.ts";
 import { ensureFolder } from "./folders.ts";
 import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
 import { whileMoving } from "./whileMoving.ts";
+import { secondsFor, writeThrough } from "./writeThrough.ts";
 
-/** Nobody is still writing a temporary file of this age. */
-const staleMs = 10 * 60_000;
+/** Nobody is still writing a temporary file of this age, not even over a weak network and with a clock that differs. */
+const staleMs = 24 * 60 * 60_000;
 
 // Not made from the target's name, which may be as long as a name can be.
 const temporaryName = () => `.board-${randomBytes(8).toString("hex")}.tmp`;
@@ -63,33 +54,15 @@ async function writableMode(path: string): Promise<number | undefined> {
   return found.mode & 0o777;
 }
 
-/**
- * So much at a time: a system that has the memory would take any file at once, and tell nothing of a slow drive. Of more
- * a weak network might take none before it counts as dead.
- */
-const stepBytes = 2 * 2 ** 20;
+/** Tells whether somebody has changed, made or removed the file meanwhile. */
+const stateOf = (path: string): Promise<string> =>
+  stat(path).then(
+    ({ mtimeMs, size }) => `${mtimeMs} ${size}`,
+    () => "",
+  );
 
-/** Writes the data through to the drive, and tells of every step. */
-async function writeThrough(
-  file: FileHandle,
-  data: Iterable<string | Uint8Array>,
-  moved: () => void,
-): Promise<void> {
-  let waiting = 0;
-  for (const piece of data) {
-    const bytes = typeof piece === "string" ? Buffer.from(piece) : piece;
-    for (let at = 0; at < bytes.length; at += stepBytes) {
-      const step = bytes.subarray(at, at + stepBytes);
-      await file.appendFile(step);
-      waiting += step.length;
-      if (waiting < stepBytes) continue;
-      await file.datasync();
-      waiting = 0;
-      moved();
-    }
-  }
-  await file.sync();
-}
+/** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
+const leastClosingSeconds = 600;
 
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
@@ -100,10 +73,11 @@ export function replaceFile(
   data: string | Uint8Array | Iterable<string | Uint8Array>,
 ): Promise<void> {
   let temporary = "";
-  return whileMoving(async (moved) => {
+  return whileMoving(async ({ moved, givenUp }) => {
     const target = await fileBehind(path);
     const folder = dirname(target);
     const mode = await writableMode(target);
+    const before = await stateOf(target);
     await ensureFolder(folder);
     await sweep(folder, staleMs).catch(() => {});
     moved();
@@ -114,15 +88,14 @@ export function replaceFile(
       try {
         // Past the umask; the file systems of USB sticks have no rights to set.
         if (mode !== undefined) await file.chmod(mode).catch(() => {});
-        await writeThrough(
-          file,
-          typeof data === "string" || data instanceof Uint8Array ? [data] : data,
-          moved,
-        );
+        const pieces = typeof data === "string" || data instanceof Uint8Array ? [data] : data;
+        const written = await writeThrough(file, pieces, moved);
+        if (!givenUp()) moved(Math.max(leastClosingSeconds, secondsFor(written)));
       } finally {
         await file.close();
       }
-      moved();
+      // Given up too early, it is still what somebody wanted to have there, unless they have gone on since.
+      if (givenUp() && (await stateOf(target)) !== before) throw new Error("Too late");
       await renameWhenFree(temporary, target);
     } catch (error) {
       await removeWhenFree(temporary).catch(() => {});

@@ -1,24 +1,29 @@
 /** A slow USB stick rests for some seconds now and then; one that takes nothing for so long is dead or pulled out. */
 const standstillSeconds = 30;
 
-/**
- * The outcome of work on a file, however long that takes, as long as it tells by `moved` that it gets on. After a
- * standstill this fails, and so does `moved` when the drive wakes up after all.
- */
-export function whileMoving<Result>(work: (moved: () => void) => Promise<Result>): Promise<Result> {
+interface Progress {
+  /** Another step is done, and the next may take longer than others. Fails once the work has been given up. */
+  moved(nextSeconds?: number): void;
+  /** The drive woke up after somebody was told that this failed. */
+  givenUp(): boolean;
+}
+
+/** The outcome of work on a file, however long that takes, as long as it tells that it gets on. Fails after a standstill. */
+export function whileMoving<Result>(work: (progress: Progress) => Promise<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     // Counted, since a computer that was asleep would find a time long over.
-    let still = 0;
+    let left = standstillSeconds;
+    const givenUp = () => left <= 0;
     const watch = setInterval(() => {
-      if (++still < standstillSeconds) return;
+      if (--left > 0) return;
       clearInterval(watch);
       reject(new Error("The drive doesn't answer"));
     }, 1000);
-    function moved(): void {
-      if (still >= standstillSeconds) throw new Error("Given up");
-      still = 0;
+    function moved(nextSeconds = 0): void {
+      if (givenUp()) throw new Error("Given up");
+      left = Math.max(standstillSeconds, nextSeconds);
     }
-    work(moved)
+    work({ moved, givenUp })
       .then(resolve, reject)
       .finally(() => clearInterval(watch));
   });

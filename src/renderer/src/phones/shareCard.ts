@@ -5,8 +5,8 @@ import { pagesToPdf, shareFileName } from "../export/pdf.ts";
 import type { MessageKey } from "../language.ts";
 import { nextFrames } from "../ui/frames.ts";
 import { notify } from "../ui/notice.ts";
+import { createWaitCard } from "../ui/waitCard.ts";
 import { createQrCard, placeAboveToolbar } from "./qrCard.ts";
-import { createWaitCard } from "./waitCard.ts";
 
 interface ShareHost {
   doc: BoardDocument;

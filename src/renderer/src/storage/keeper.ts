@@ -8,6 +8,7 @@ import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
+import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
@@ -35,8 +36,8 @@ export interface KeeperHost {
   /** Ends what is going on, so that `work` holds all of it. */
   beforeExit(): Promise<unknown>;
   /**
-   * From the last store on, nothing more can be kept and nothing more is taken. False when the program goes on after
-   * all.
+   * From the last store on, nothing more can be kept and nothing more is taken, and the page is veiled. False when the
+   * program goes on after all.
    */
   leaving(on: boolean): void;
   /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */
@@ -179,6 +180,7 @@ export function createKeeper(host: KeeperHost): Keeper {
   async function exit(): Promise<void> {
     if (state !== "running") return;
     state = "ending";
+    pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
     const early = setTimeout(keepMeanwhile, slowEndMs);
     await host.beforeExit().catch((error) => console.error("[board] before the exit", error));

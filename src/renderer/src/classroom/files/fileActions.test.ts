@@ -6,10 +6,12 @@ import { text } from "../../language.ts";
 import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper } from "../../storage/keeper.ts";
 import { ask } from "../../ui/prompt.ts";
+import { pleaseWait } from "../../ui/waitCard.ts";
 import { createFileActions, type FileActions } from "./fileActions.ts";
 import { offerSession } from "./sessionOffer.ts";
 
 vi.mock("../../ui/prompt.ts", () => ({ ask: vi.fn() }));
+vi.mock("../../ui/waitCard.ts", () => ({ pleaseWait: vi.fn() }));
 vi.mock("../../export/pdf.ts", () => ({ pagesToPdf: async () => new Uint8Array([1]) }));
 
 const size = { width: 1280, height: 720 };
@@ -364,6 +366,9 @@ it.each([
   );
   void files.save();
   await vi.advanceTimersByTimeAsync(0);
+  void keeper.exit();
+  expect(pleaseWait).toHaveBeenCalledWith(true);
+  // Somebody presses again.
   void keeper.exit();
   await vi.advanceTimersByTimeAsync(599_999);
   expect(storedInk()).toEqual([[10]]);

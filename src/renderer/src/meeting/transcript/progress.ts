@@ -1,5 +1,5 @@
 import { applyTexts, text } from "../../language.ts";
-import "../../phones/waitCard.css";
+import "../../ui/waitCard.css";
 import { textButton } from "../../ui/controls.ts";
 import { element } from "../../ui/element.ts";
 import { holdEscape } from "../../ui/escape.ts";

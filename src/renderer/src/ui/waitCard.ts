@@ -1,13 +1,14 @@
 /*
- * Tells that a link is being made, and lets the person give it up. The board around it stays in use.
+ * Tells of long work, such as the making of a link, and lets the person give it up. The board around it stays in use.
  *   const wait = createWaitCard("share-wait");
  *   wait.show("share.title_lan", drop);   // Cancel and Escape hide it and call drop
  *   wait.hide();
+ *   pleaseWait(true);   // only that it takes its time, and only if it does
  */
 import { applyTexts, type MessageKey } from "../language.ts";
-import { textButton } from "../ui/controls.ts";
-import { element } from "../ui/element.ts";
-import { holdEscape } from "../ui/escape.ts";
+import { textButton } from "./controls.ts";
+import { element } from "./element.ts";
+import { holdEscape } from "./escape.ts";
 import "./waitCard.css";
 
 interface WaitCard {
@@ -15,17 +16,32 @@ interface WaitCard {
   hide(): void;
 }
 
-export function createWaitCard(id: string): WaitCard {
-  const heading = element("h2");
+function waitLayer(id: string, headings: HTMLElement[] = [], buttons: HTMLElement[] = []): HTMLElement {
   const card = element(
     "section",
     { id: `${id}-card`, class: "wait-card", role: "status" },
-    heading,
+    ...headings,
     element("div", { id: `${id}-bar`, class: "wait-bar" }),
     element("p", { "data-text": "message.sharing" }),
-    textButton("dialog.cancel", cancel),
+    ...buttons,
   );
-  const layer = element("div", { id, class: "wait-layer", hidden: true }, card);
+  return element("div", { id, class: "wait-layer" }, card);
+}
+
+/** `veilPage` says so too. */
+export function pleaseWait(on: boolean): void {
+  const shown = document.getElementById("please-wait");
+  if (!on) shown?.remove();
+  if (!on || shown) return;
+  const layer = waitLayer("please-wait");
+  applyTexts(layer);
+  document.body.append(layer);
+}
+
+export function createWaitCard(id: string): WaitCard {
+  const heading = element("h2");
+  const layer = waitLayer(id, [heading], [textButton("dialog.cancel", cancel)]);
+  layer.hidden = true;
   let onCancel = () => {};
   let releaseEscape = () => {};
 
@@ -45,7 +61,7 @@ export function createWaitCard(id: string): WaitCard {
       if (byEscape) releaseEscape = holdEscape("dialog", cancel);
       onCancel = cancelled;
       heading.dataset.text = title;
-      applyTexts(card);
+      applyTexts(layer);
       // Of several the newest lies on top, for Escape takes that one.
       document.body.append(layer);
       layer.hidden = false;

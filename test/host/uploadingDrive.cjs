@@ -1,0 +1,21 @@
+// Loaded into the host: desktop and documents lie on a drive that uploads a file when it is closed, until "uploaded"
+// stands in the home folder.
+const fs = require("node:fs/promises");
+const { existsSync } = require("node:fs");
+const { join, relative } = require("node:path");
+const { setTimeout: wait } = require("node:timers/promises");
+
+const { open } = fs;
+const home = process.env.HOME;
+
+fs.open = async (path, ...how) => {
+  const file = await open(path, ...how);
+  const close = file.close.bind(file);
+  if (/^(Desktop|Documents)/.test(relative(home, path))) {
+    file.close = async () => {
+      while (!existsSync(join(home, "uploaded"))) await wait(20);
+      await close();
+    };
+  }
+  return file;
+};
