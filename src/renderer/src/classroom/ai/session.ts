@@ -83,10 +83,16 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     };
   }
 
-  /** No later press waits for the answer, which comes only with the chat page. */
+  /** No later press waits for the answer, which comes only with the chat page, nor for that to a question. */
   async function openWindow(): Promise<void> {
-    const opening = api.aiOpen(await labels()).catch(() => false);
-    void opening.then((isOpen) => (isOpen ? undefined : tellAiUnavailable()));
+    void expectPage(api.aiOpen(await labels()));
+  }
+
+  /** The host's answer comes late: neither a snip that has begun meanwhile nor its picture is to have a notice in it. */
+  async function expectPage(answer: Promise<boolean>): Promise<void> {
+    if (await answer.catch(() => false)) return;
+    await snip.over();
+    later(() => void (snip.active() ? expectPage(answer) : tellAiUnavailable()));
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
@@ -95,16 +101,17 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     const pngBase64 = await api.aiCapture(rect);
     if (!pngBase64) {
       if (wasShown) await openWindow();
-      return tell("message.screen_capture_failed");
+      void tell("message.screen_capture_failed");
+      return;
     }
-    const sent = await api.aiAsk({
+    const ask = {
       pngBase64,
       prompt: promptFor(choice),
       pasteImages: copiesImages(choice),
       imagesOnly: imagesOnly(choice),
       copy: await labels(),
-    });
-    if (!sent) await tellAiUnavailable();
+    };
+    void expectPage(api.aiAsk(ask));
   }
 
   async function place(reply: AiReply): Promise<void> {
@@ -113,6 +120,12 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       return nothingPlaced;
     });
     await api.aiReplyPlaced(reply.id, result).catch(() => {});
+  }
+
+  /** A press cancels only the snip that its user had before him. One that waits its turn isn't taken back by the next. */
+  function press(begin: () => Promise<void>): void {
+    if (snip.active()) snip.cancel();
+    else later(begin);
   }
 
   function dismissSnip(): void {
@@ -124,14 +137,12 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   return {
     toolbar: () =>
-      later(async () => {
+      press(async () => {
         await models.leave();
-        if (snip.active()) snip.cancel();
-        else snip.start("confirm");
+        snip.start("confirm");
       }),
     shortcut: () =>
-      later(async () => {
-        if (snip.active()) return snip.cancel();
+      press(async () => {
         await models.leave();
         if (await api.aiShown()) await api.aiHide();
         else snip.start("now");
