@@ -76,6 +76,8 @@ export interface PageHooks {
 /** What takes the writing boards' contacts while a region is chosen for the AI. */
 export interface BoardSnip {
   active(): boolean;
+  /** Whether what lands on the board now chooses the region; otherwise it writes there. */
+  takes(deviceIndex: number): boolean;
   feed(contactId: number, x: number, y: number, pressed: boolean): void;
   /** The contact won't lift: its board is gone. */
   drop(contactId: number): void;

@@ -22,6 +22,7 @@ export interface AiSession {
   /** After a change of the language or of the window's size. */
   apply(): void;
   snipping(): boolean;
+  takesHid: Snip["takes"];
   feedHid: Snip["feed"];
   dropHid: Snip["drop"];
 }
@@ -162,6 +163,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       models.apply();
     },
     snipping: snip.active,
+    takesHid: snip.takes,
     feedHid: snip.feed,
     dropHid: snip.drop,
   };

@@ -47,7 +47,7 @@ export function joinWritingBoards(
     followZoom: zoom.follow,
     spares: selection.carries,
     aiSnip: {
-      active: () => takers.aiSnip?.active() ?? false,
+      takes: (deviceIndex) => takers.aiSnip?.takes(deviceIndex) ?? false,
       feed: (...contact) => takers.aiSnip?.feed(...contact),
       drop: (contactId) => takers.aiSnip?.drop(contactId),
     },
