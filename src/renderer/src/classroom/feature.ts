@@ -118,10 +118,12 @@ export interface ClassroomPage extends SaveQueue {
   isAway(): boolean;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
-  /** Whether somebody at the screen writes, draws, moves or types something, or did a moment ago. */
-  atWork(): boolean;
+  /** Whether somebody at the screen is at work on what the board shows, so that it must not move on to something else. */
+  viewInUse(): boolean;
   /** Somebody at the screen has taken up a tool, and is about to use it. */
   takeUp(): void;
+  /** For others than whoever is at the screen: what is just being dragged or typed there doesn't end with its tool. */
+  offerPen(): void;
   /** Selects what has come from elsewhere. Somebody at work keeps the tool in the hand instead. */
   selectArrived(select: (selection: Surface["selection"]) => void): void;
   /** Another page is in view: drops live ink and selection, and repaints. */
