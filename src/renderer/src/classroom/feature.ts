@@ -122,7 +122,7 @@ export interface ClassroomPage extends SaveQueue {
   viewInUse(): boolean;
   /** Somebody at the screen has taken up a tool, and is about to use it. */
   takeUp(): void;
-  /** For others than whoever is at the screen: what is just being dragged or typed there doesn't end with its tool. */
+  /** Gives whoever is at the screen the pen, unless that would end what he is dragging or typing. */
   offerPen(): void;
   /** Selects what has come from elsewhere. Somebody at work keeps the tool in the hand instead. */
   selectArrived(select: (selection: Surface["selection"]) => void): void;

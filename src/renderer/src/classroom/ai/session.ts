@@ -84,12 +84,12 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     };
   }
 
-  /** No later press waits for the answer, which comes only with the chat page, nor for that to a question. */
+  /** No later press waits for the answer, which comes only with the chat page. */
   async function openWindow(): Promise<void> {
     void expectPage(api.aiOpen(await labels()));
   }
 
-  /** The host's answer comes late: neither a snip that has begun meanwhile nor its picture is to have a notice in it. */
+  /** The answer to a question comes late, too. A notice must not cover a snip that has begun meanwhile, nor its picture. */
   async function expectPage(answer: Promise<boolean>): Promise<void> {
     if (await answer.catch(() => false)) return;
     await snip.over();
@@ -123,7 +123,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     await api.aiReplyPlaced(reply.id, result).catch(() => {});
   }
 
-  /** A press cancels only the snip that its user had before him. One that waits its turn isn't taken back by the next. */
+  /** Cancels the snip that runs. One that still waits its turn isn't seen, so another press doesn't take it back. */
   function press(begin: () => Promise<void>): void {
     if (snip.active()) snip.cancel();
     else later(begin);
