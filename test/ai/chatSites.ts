@@ -147,11 +147,15 @@ function createSite(name: SiteName, port: number) {
         unanswered = undefined;
         return;
       }
-      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
-      response.end(
-        `<!doctype html><title>${name}</title><style>${style}</style><body><script>(() => {${pageCode}\nbundled.startChat("${name}")})()</script>${stalled ? '<img src="/never">' : ""}`,
-      );
+      sendPage(response);
     }
+  }
+
+  function sendPage(response: ServerResponse): void {
+    response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
+    response.end(
+      `<!doctype html><title>${name}</title><style>${style}</style><body><script>(() => {${pageCode}\nbundled.startChat("${name}")})()</script>${stalled ? '<img src="/never">' : ""}`,
+    );
   }
 
   async function order(code: string): Promise<string> {
@@ -218,13 +222,16 @@ function createSite(name: SiteName, port: number) {
     stall(): void {
       stalled = true;
     },
-    /** The next load of its page waits for an answer, until it fails. */
-    leaveUnanswered(): { fail(): Promise<void> } {
+    /** The next load of its page waits for an answer, until it fails or succeeds. */
+    leaveUnanswered(): { fail(): Promise<void>; succeed(): Promise<void> } {
       const asked = new Promise<ServerResponse>((resolve) => {
         unanswered = resolve;
       });
       // For a connection that only breaks Chromium asks again by itself.
-      return { fail: async () => void (await asked).socket?.end("This is no web page") };
+      return {
+        fail: async () => void (await asked).socket?.end("This is no web page"),
+        succeed: async () => sendPage(await asked),
+      };
     },
     signIn: () => run(async () => void (await fetch("/sign-in"))),
     /**

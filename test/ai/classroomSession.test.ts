@@ -18,6 +18,8 @@ declare const stage: {
   answers: Partial<Record<keyof BoardApi, () => unknown>>;
   reply(reply: AiReply): void;
   undoSteps: number;
+  /** Answers what the host was asked and still thinks about. */
+  settle: Partial<Record<keyof BoardApi, (answer: unknown) => void>>;
 };
 
 let source: SourcePage;
@@ -164,6 +166,46 @@ test("a snip that comes to nothing gives the AI window back, unless something el
     stage.ai.toolbar();
   });
   await heard("aiSuspend", "aiResume", "aiHide");
+});
+
+test("the button answers at once while a question is on its way, and once however often it is pressed", async () => {
+  await page.evaluate(() => {
+    const waiting = (name: "aiCapture" | "aiAsk") => {
+      stage.answers[name] = () => new Promise((resolve) => Object.assign(stage.settle, { [name]: resolve }));
+    };
+    stage.settle = {};
+    waiting("aiCapture");
+    waiting("aiAsk");
+  });
+  const settle = (name: "aiCapture" | "aiAsk", value: unknown) =>
+    page.evaluate(([key, answer]) => stage.settle[key]?.(answer), [name, value] as const);
+  async function askAbout(x: number): Promise<void> {
+    await hands.mouse([x, 100], [x + 50, 150]);
+    await button("Solve").click();
+    expect(await heard("aiCapture")).toMatchObject([[{ x }]]);
+  }
+  const told = () => page.getByText(en["message.ai_answer_webview_fail"]).isVisible();
+
+  await startSnip();
+  await askAbout(100);
+  // Nobody sees yet that the button was pressed.
+  await page.evaluate(() => {
+    stage.ai.toolbar();
+    setTimeout(() => stage.ai.toolbar());
+  });
+  await page.evaluate(() => new Promise((later) => setTimeout(later, 50)));
+  expect(await overlay().isVisible()).toBe(false);
+  await settle("aiCapture", "one");
+  await overlay().waitFor();
+  expect((await heard("aiAsk", "aiHide"))[0]).toMatchObject([{ pngBase64: "one" }]);
+
+  // What becomes of the first question neither covers the second one's box nor gets into its picture.
+  await settle("aiAsk", false);
+  await askAbout(200);
+  expect(await told()).toBe(false);
+  await settle("aiCapture", "two");
+  await expect.poll(told).toBe(true);
+  expect((await heard("aiAsk", "aiSuspend"))[0]).toMatchObject([{ pngBase64: "two" }]);
 });
 
 test("one contact of a writing board draws and chooses while other hands are ignored", async () => {

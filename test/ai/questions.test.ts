@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { en } from "../../src/renderer/strings/en.ts";
 import { startWithBoards } from "../boards/program.ts";
 import { useHands } from "../support/hands.ts";
-import { barCopy, chatOptions, siteNames, startWithChat } from "./aiProgram.ts";
+import { barCopy, chatOptions, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 import { type ChatSite, startChatSites } from "./chatSites.ts";
 
 const prompt = `${en["ai_answer.solve_prompt"]}\n${en["ai_answer.web_board_prompt_suffix"]}`;
@@ -69,6 +69,43 @@ test("each kind of page gets one message with the prompt and exactly the boxed r
     await api.aiOpen(barCopy);
   }
   expect(siteNames.map((name) => sites[name].received.length)).toEqual([1, 1, 1]);
+}, 360_000);
+
+test("a question asked while another waits for its page or uploads goes out after it, each with its own picture", async () => {
+  const { board, api, sites, choose } = await startWithChat();
+  const { loose } = sites;
+  const hands = await useHands(board);
+  async function box(width: number): Promise<void> {
+    await hands.mouse([100, 100], [100 + width, 140]);
+    await solve(board).click();
+  }
+  const load = loose.leaveUnanswered();
+  await choose("loose");
+  await startSnip(board);
+  await box(50);
+  await expect.poll(() => loose.visits.length).toBe(1);
+  await startSnip(board);
+  await load.succeed();
+  await loose.message(0);
+  expect([await api.aiShown(), await board.locator("#ai-snip").isVisible()]).toEqual([false, true]);
+
+  await loose.idle();
+  await loose.run(() => {
+    window.uploadMs = 60_000;
+  });
+  await box(60);
+  await expect.poll(() => loose.run(() => document.querySelectorAll(".previews img").length)).toBe(1);
+  await startSnip(board);
+  await box(70);
+  // Whoever has asked sees at once where the answer will be.
+  await expect.poll(api.aiShown).toBe(true);
+  expect(loose.received).toHaveLength(1);
+  await loose.run(() => {
+    window.uploadMs = 0;
+    window.finishUploads();
+  });
+  await loose.message(2);
+  expect(loose.received.map(({ images }) => widthsOf(images))).toEqual([[50], [60], [70]]);
 }, 360_000);
 
 test("so it does where the system asks before each look at the screen, and a recording runs there", async () => {

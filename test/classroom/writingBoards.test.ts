@@ -234,21 +234,86 @@ test("whoever writes at the screen keeps the view from moving on, and draws no l
   }
 });
 
-test("a colour key leaves the tool to whoever is at work at the screen", async () => {
-  const stroke = async (y: number) => {
+test("the view goes on to whoever writes, though a text was left open at the screen and a finger's lift was never told", async () => {
+  await boards.press(left, keys.zoom);
+  await expect.poll(() => page.locator("canvas#dry").evaluate((layer) => layer.style.clipPath)).not.toBe("");
+  await page.mouse.move(400, 540);
+  await page.mouse.down();
+  await page.locator("[data-command=text]").first().dispatchEvent("click");
+  await page.keyboard.type("Mitosis");
+  const write = () => boards.draw(right, { line: line([0.4, 0.5], [0.6, 0.5]) });
+  await write();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect((await ink(700, 1220)).count).toBe(0);
+  await expect.poll(() => write().then(async () => (await ink(700, 1220)).count)).toBeGreaterThan(100);
+  await page.mouse.up();
+  await press("undo");
+  await press("undo");
+  await press("pen");
+  await boards.press(left, keys.zoom);
+});
+
+test("a colour key gives the pen, and ends nothing that somebody at the screen drags or types meanwhile", async () => {
+  const begin = async (y: number) => {
     await page.mouse.move(400, y);
     await page.mouse.down();
-    await page.mouse.move(600, y, { steps: 10 });
+    await page.mouse.move(500, y + 20, { steps: 10 });
+  };
+  const end = async (y: number) => {
+    await page.mouse.move(600, y + 40, { steps: 10 });
     await page.mouse.up();
   };
-  await stroke(540);
+  const drawn = async (y: number) => (await ink(410, 590, y - 5, y + 45)).count;
+  /** What is written on the board after the key has reached the page after it. */
+  async function pressRed(y: number): Promise<void> {
+    await boards.press(left, keys.red);
+    await boards.draw(left, { line: line([0.8, y], [0.9, y]) });
+    await expect
+      .poll(async () => (await ink(740, 900, 260 + y * 540, 280 + y * 540)).count)
+      .toBeGreaterThan(50);
+  }
+  await begin(300);
+  await end(300);
   await press("eraser");
-  await boards.press(left, keys.red);
-  await boards.draw(left, { line: line([0.2, 0.2], [0.4, 0.2]) });
-  await expect.poll(async () => (await ink(0, 960, 300, 450)).count).toBeGreaterThan(100);
-  await stroke(540);
-  expect((await ink(420, 580, 530, 550)).count).toBe(0);
+  await pressRed(0.1);
+  await begin(400);
+  await end(400);
+  expect(Math.min(await drawn(300), await drawn(400))).toBeGreaterThan(100);
+
+  await press("more");
+  await press("shapes");
+  await page.locator("[data-kind=rectangle]").first().click();
+  await begin(500);
+  await pressRed(0.2);
+  await end(500);
+  expect(await drawn(500)).toBeGreaterThan(100);
+
+  await press("more");
+  await press("text");
+  await page.keyboard.type("Look he");
+  await pressRed(0.3);
+  await page.keyboard.type("re");
+  expect(await page.locator("#page-text-edit").inputValue()).toBe("Look here");
+  await press("undo");
+  await press("undo");
   await press("pen");
+});
+
+test("a region boxed on one board waits for its question while people write on the other, also under its menu", async () => {
+  const snip = page.locator("#ai-snip");
+  const cancel = snip.locator(".ai-snip-actions button").last();
+  await press("ai");
+  await snip.waitFor();
+  await boards.draw(left, { line: line([0.8, 0.3], [0.95, 0.5]) });
+  const { x, y, width, height } = (await cancel.boundingBox())!;
+  const middle = y + height / 2;
+  await boards.draw(right, { line: line([0.02, (middle - 270) / 540], [0.4, 0.9]) });
+  await expect.poll(async () => (await ink(960)).right).toBeGreaterThan(1330);
+  expect((await ink(960)).left).toBeLessThan(1000);
+  expect(await cancel.isVisible()).toBe(true);
+  await boards.draw(left, { line: line([(x + width / 2) / 960, (middle - 270) / 540]) });
+  await snip.waitFor({ state: "hidden" });
+  expect(await ink(0, 960)).toMatchObject({ count: 0 });
 });
 
 test("what a key puts aside flies into the list of pages", async () => {

@@ -174,6 +174,12 @@ onNetwork("photos leave the tool in a hand that draws, and are selected for one 
   await sendPhoto();
   expect(await menu.isVisible()).toBe(false);
   await clock.pass(5000);
+  await hands.press("more");
+  await hands.press("subBoard");
+  await hands.mouse([900, 500], [1000, 520]);
+  await sendPhoto();
+  expect(await menu.isVisible()).toBe(false);
+  await clock.pass(5000);
   await sendPhoto();
   await sendPhoto();
   expect(await menu.isVisible()).toBe(true);

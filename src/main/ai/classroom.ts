@@ -53,10 +53,9 @@ export function createClassroomFlows(window: AiWindow, send: Send, publisher: Pu
   return {
     /** False when there is no page to ask. What becomes of the question in the page is for the bar to say. */
     async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
-      const [chat] = await Promise.all([window.openSelected(job), window.show(ask.copy)]);
+      const [chat] = await Promise.all([window.openSelected(job), window.label(ask.copy)]);
       const pngs = decodePictures([ask.pngBase64]);
       if (!pngs || !chat.page.url() || !(await before(job, chat.page.dropLeftovers()))) return false;
-      window.showUnlessHeld();
       const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
       if (pageKind(chat.portal) === "generic") {
         const seen = await before(job, peek(chat.page, false));

@@ -90,10 +90,12 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   }
   const always = () => true;
 
-  /** The window shows at once, whatever holds the lock, and not again later, when a snip may have hidden it. */
+  /** At once, whatever holds the lock, and not again later, when a snip may have hidden it. */
+  const showWindow = (copy: AiBarCopy | null) => window.show(copy).then(always, () => false);
+
   async function showSelected(copy: AiBarCopy | null): Promise<boolean> {
     const job = work.onThisPortal();
-    const shown = window.show(copy).then(always, () => false);
+    const shown = showWindow(copy);
     await lock<unknown>(job, null, window.openSelected);
     return shown;
   }
@@ -105,8 +107,10 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   }
 
   /** Who has chosen another model meanwhile misses no page. */
-  const sendAsk = async (ask: AiAskRequest, job: AbortSignal) =>
-    (await lock(job, false, () => classroom.sendAsk(ask, job))) || job.aborted;
+  async function sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
+    void showWindow(ask.copy);
+    return (await lock(job, false, () => classroom.sendAsk(ask, job))) || job.aborted;
+  }
 
   function releasePageHold(): void {
     if (pageHolds === 0) return;

@@ -51,11 +51,20 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     if (!holds.any()) frame()?.show();
   }
 
+  /** Title and bar get their texts; a warning that the bar still shows goes. Done when they can be read. */
+  async function label(copy: AiBarCopy | null): Promise<void> {
+    const { bar, setTitle } = ensure();
+    if (copy) title.note(copy.title);
+    setTitle(title.text());
+    await bar.install();
+    if (copy) bar.apply(copy);
+  }
+
   return {
     holds,
     isShown,
     hide,
-    showUnlessHeld,
+    label,
     /** The chosen model's page, whether the window is seen or not. */
     openSelected: async (job: AbortSignal) => open(await portalUrl(), job),
     bar: () => frame()?.bar ?? null,
@@ -67,12 +76,9 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
 
     /** Shows the window at once where it last stood, whatever its chat page is doing; done when its bar is ready. */
     async show(copy: AiBarCopy | null): Promise<void> {
-      const { bar, setTitle } = ensure();
-      if (copy) title.note(copy.title);
-      setTitle(title.text());
+      ensure();
       showUnlessHeld();
-      await bar.install();
-      if (copy) bar.apply(copy);
+      await label(copy);
     },
 
     /** For signing in from the meeting board, whose own sheet must not cover the page. */

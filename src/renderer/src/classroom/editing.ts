@@ -58,6 +58,7 @@ export function joinEditing(page: ClassroomPage): void {
     if (!item) return;
     page.setTool("select");
     texts.begin(item);
+    page.takeUp();
   }
 
   whenPageImagesReady(() => {

@@ -76,6 +76,8 @@ export interface PageHooks {
 /** What takes the writing boards' contacts while a region is chosen for the AI. */
 export interface BoardSnip {
   active(): boolean;
+  /** Whether what lands on the board now chooses the region; otherwise it writes there. */
+  takes(deviceIndex: number): boolean;
   feed(contactId: number, x: number, y: number, pressed: boolean): void;
   /** The contact won't lift: its board is gone. */
   drop(contactId: number): void;
@@ -116,10 +118,12 @@ export interface ClassroomPage extends SaveQueue {
   isAway(): boolean;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
-  /** Whether somebody at the screen writes, draws, moves or types something, or did a moment ago. */
-  atWork(): boolean;
+  /** Whether somebody at the screen is at work on what the board shows, so that it must not move on to something else. */
+  viewInUse(): boolean;
   /** Somebody at the screen has taken up a tool, and is about to use it. */
   takeUp(): void;
+  /** Gives whoever is at the screen the pen, unless that would end what he is dragging or typing. */
+  offerPen(): void;
   /** Selects what has come from elsewhere. Somebody at work keeps the tool in the hand instead. */
   selectArrived(select: (selection: Surface["selection"]) => void): void;
   /** Another page is in view: drops live ink and selection, and repaints. */

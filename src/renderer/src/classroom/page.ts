@@ -50,7 +50,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tell("onPagesChanged");
   }
 
-  const atWork = () => hands.atWork() || surface.texts.isEditing() || !!takers.aiSnip?.active();
+  const snipping = () => takers.aiSnip?.active() ?? false;
 
   function leaveLaser() {
     if (settings.inkTool !== "laser") return;
@@ -98,10 +98,15 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tool: () => tool,
     setTool,
     leaveLaser,
-    atWork,
+    viewInUse: () => hands.onBoard() || snipping(),
     takeUp: hands.takeUp,
+    offerPen() {
+      if (!surface.inHand() || !hands.onBoard()) setTool("pen");
+    },
     selectArrived(select) {
-      if (atWork() || takers.shape?.active()) return;
+      // Another tool would also end what is open, however long nobody has touched it.
+      const open = surface.texts.isEditing() || snipping() || takers.shape?.active();
+      if (open || hands.atWork()) return;
       setTool("select");
       select(surface.selection);
     },

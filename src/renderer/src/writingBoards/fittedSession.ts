@@ -236,3 +236,6 @@ export function hidEraserContactId(key: string): number {
   const [deviceIndex, contactId] = key.split(":");
   return Number(deviceIndex) * 256 + Number(contactId);
 }
+
+/** The index of the board to which the contact of such a number belongs. */
+export const hidBoardOf = (contactNumber: number): number => Math.floor(contactNumber / 256);

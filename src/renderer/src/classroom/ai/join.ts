@@ -24,7 +24,7 @@ export function joinAi(page: ClassroomPage): void {
     commands: { ai: ai.toolbar, aiModel: ai.openModels },
     // A snip would cover the cards for phones; the model dialog may stay beside them like any other.
     panels: { ai: { isOpen: ai.hasUi, close: ai.closeUi, isPinned: () => !ai.snipping() } },
-    takers: { aiSnip: { active: ai.snipping, feed: ai.feedHid, drop: ai.dropHid } },
+    takers: { aiSnip: { active: ai.snipping, takes: ai.takesHid, feed: ai.feedHid, drop: ai.dropHid } },
     onAiKey: ai.shortcut,
     onDesktop(away) {
       // Also when the system puts the board away: its boards go on reporting fingers.

@@ -22,6 +22,7 @@ export interface AiSession {
   /** After a change of the language or of the window's size. */
   apply(): void;
   snipping(): boolean;
+  takesHid: Snip["takes"];
   feedHid: Snip["feed"];
   dropHid: Snip["drop"];
 }
@@ -85,8 +86,14 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   /** No later press waits for the answer, which comes only with the chat page. */
   async function openWindow(): Promise<void> {
-    const opening = api.aiOpen(await labels()).catch(() => false);
-    void opening.then((isOpen) => (isOpen ? undefined : tellAiUnavailable()));
+    void expectPage(api.aiOpen(await labels()));
+  }
+
+  /** The answer to a question comes late, too. A notice must not cover a snip that has begun meanwhile, nor its picture. */
+  async function expectPage(answer: Promise<boolean>): Promise<void> {
+    if (await answer.catch(() => false)) return;
+    await snip.over();
+    later(() => void (snip.active() ? expectPage(answer) : tellAiUnavailable()));
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
@@ -95,16 +102,17 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     const pngBase64 = await api.aiCapture(rect);
     if (!pngBase64) {
       if (wasShown) await openWindow();
-      return tell("message.screen_capture_failed");
+      void tell("message.screen_capture_failed");
+      return;
     }
-    const sent = await api.aiAsk({
+    const ask = {
       pngBase64,
       prompt: promptFor(choice),
       pasteImages: copiesImages(choice),
       imagesOnly: imagesOnly(choice),
       copy: await labels(),
-    });
-    if (!sent) await tellAiUnavailable();
+    };
+    void expectPage(api.aiAsk(ask));
   }
 
   async function place(reply: AiReply): Promise<void> {
@@ -113,6 +121,12 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       return nothingPlaced;
     });
     await api.aiReplyPlaced(reply.id, result).catch(() => {});
+  }
+
+  /** Cancels the snip that runs. One that still waits its turn isn't seen, so another press doesn't take it back. */
+  function press(begin: () => Promise<void>): void {
+    if (snip.active()) snip.cancel();
+    else later(begin);
   }
 
   function dismissSnip(): void {
@@ -124,14 +138,12 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   return {
     toolbar: () =>
-      later(async () => {
+      press(async () => {
         await models.leave();
-        if (snip.active()) snip.cancel();
-        else snip.start("confirm");
+        snip.start("confirm");
       }),
     shortcut: () =>
-      later(async () => {
-        if (snip.active()) return snip.cancel();
+      press(async () => {
         await models.leave();
         if (await api.aiShown()) await api.aiHide();
         else snip.start("now");
@@ -151,6 +163,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       models.apply();
     },
     snipping: snip.active,
+    takesHid: snip.takes,
     feedHid: snip.feed,
     dropHid: snip.drop,
   };

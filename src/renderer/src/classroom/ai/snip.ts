@@ -4,6 +4,7 @@ import { element } from "../../ui/element.ts";
 import { holdEscape } from "../../ui/escape.ts";
 import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { swallowClick } from "../../ui/pressOutside.ts";
+import { hidBoardOf } from "../../writingBoards/fittedSession.ts";
 import { boxBetween } from "./layout.ts";
 import type { SnipChoice } from "./prompts.ts";
 import "./snip.css";
@@ -23,12 +24,20 @@ interface SnipHost {
 
 export interface Snip {
   active(): boolean;
+  /** Does nothing while one runs. */
   start(mode: SnipMode): void;
+  /** Settles when none runs. */
+  over(): Promise<void>;
   cancel(): void;
   /** Ends it without telling the host. */
   dismiss(): void;
   /** After a change of the language or of the window's size. */
   apply(): void;
+  /**
+   * Whether what lands on the board now is for the snip. Any board may begin the box; from then on it belongs to that one
+   * and to the hands at the screen, and people write on at all others.
+   */
+  takes(deviceIndex: number): boolean;
   /** A contact of a writing board, in window px. */
   feed(contactId: number, x: number, y: number, pressed: boolean): void;
   /** Gives up what the contact has begun, as it won't lift. */
@@ -42,6 +51,8 @@ interface Run {
   /** Where the box began, while it is being drawn. */
   origin?: Point | undefined;
   box?: AiCaptureRect | undefined;
+  /** The board on which it was begun, unless that was at the screen. */
+  board?: number | undefined;
   /** The board contact that draws, or with an action the one that is down on a button of the menu. */
   contact?: { id: number; action: (() => void) | undefined } | undefined;
   /** Contacts that came down meanwhile. Until they lift they begin no box, which would take the finished one away. */
@@ -56,6 +67,7 @@ export function createSnip(host: SnipHost): Snip {
   const menu = createSnipMenu(choose, cancel);
   const overlay = element("div", { id: "ai-snip", hidden: true }, frame, menu.root);
   let run: Run | undefined;
+  const waiting: (() => void)[] = [];
 
   function show(shown: boolean): void {
     overlay.hidden = !shown;
@@ -76,8 +88,11 @@ export function createSnip(host: SnipHost): Snip {
   }
 
   /** Begins a box at that place, or without one gives up the box that was begun. */
-  function restart(origin?: Point): void {
-    if (run) run.origin = origin;
+  function restart(origin?: Point, board?: number): void {
+    if (run) {
+      run.origin = origin;
+      run.board = board;
+    }
     menu.hide();
     setBox(undefined);
   }
@@ -113,6 +128,7 @@ export function createSnip(host: SnipHost): Snip {
     drag.stop();
     restart();
     show(false);
+    for (const goOn of waiting.splice(0)) goOn();
   }
 
   function cancel(): void {
@@ -153,9 +169,18 @@ export function createSnip(host: SnipHost): Snip {
       const armed = () => run === started && show(true);
       host.onBegin().then(armed, armed);
     },
+    over: async () => {
+      if (run) await new Promise<void>((resolve) => waiting.push(resolve));
+    },
     cancel,
     dismiss: finish,
     apply: menu.apply,
+
+    takes(deviceIndex) {
+      // Whoever writes until the overlay shows writes on.
+      if (!run || overlay.hidden) return false;
+      return run.board === deviceIndex || (!run.origin && !run.box);
+    },
 
     // A board's contact is no pointer of the browser's, and so can't be captured or go the way of the drag.
     feed(id, x, y, pressed) {
@@ -173,7 +198,7 @@ export function createSnip(host: SnipHost): Snip {
         bystanders.add(id);
       } else if (!bystanders.has(id)) {
         run.contact = { id, action: menu.actionAt(x, y) };
-        if (!run.contact.action) restart({ x, y });
+        if (!run.contact.action) restart({ x, y }, hidBoardOf(id));
       }
     },
     drop(id) {

@@ -67,6 +67,8 @@ interface PointerInput {
   redraw(): void;
   /** Whether somebody is drawing, at the screen or on a writing board. */
   drawing(): boolean;
+  /** Whether somebody drags a shape or what is selected, which another tool would end. */
+  dragging(): boolean;
   /** Ends whatever the pointers are doing where they are now, and keeps what they wrote. */
   finish(): void;
   /** The same before the board moves under the pointers. Those that write go on where they are on it then. */
@@ -350,6 +352,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   return {
     redraw,
     drawing: () => held.size > 0 || ink.any(),
+    dragging: () => roles().some(({ kind }) => kind === "shape" || kind === "selection"),
     finish() {
       interrupt();
       held.clear();

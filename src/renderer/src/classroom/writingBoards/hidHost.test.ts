@@ -84,7 +84,7 @@ function setUp() {
       zoom.board = deviceIndex;
     },
     spares: (stroke) => carried.has(stroke),
-    aiSnip: { active: () => snip.on, feed: snip.feed, drop: snip.drop },
+    aiSnip: { takes: () => snip.on, feed: snip.feed, drop: snip.drop },
   });
 
   // The boards have been there for a while.

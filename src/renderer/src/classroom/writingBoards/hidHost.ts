@@ -45,7 +45,7 @@ interface HidHostOptions extends BoardPlaceHost {
   followZoom(deviceIndex: number): void;
   /** Strokes that no eraser cuts. */
   spares?(stroke: Stroke): boolean;
-  aiSnip: BoardSnip;
+  aiSnip: Omit<BoardSnip, "active">;
 }
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
@@ -183,7 +183,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function press(touch: Touch, resting: boolean) {
     const role = contacts.role(touch.key);
-    const snips = aiSnip.active();
+    const snips = aiSnip.takes(touch.board.deviceIndex);
     // A snip takes only what lands after it has begun. Whoever writes meanwhile would end it by lifting the pen.
     if (!role && snips && !resting) contacts.give(touch, "snip");
     else if (!role || (role === "snip" && !snips)) land(touch, resting);
@@ -222,7 +222,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role ? role === "eraser" : !aiSnip.active()) erasers.outline(key, board, hull);
+    if (role ? role === "eraser" : !aiSnip.takes(hull.deviceIndex)) erasers.outline(key, board, hull);
   }
 
   roster.subscribe(syncRoster);

@@ -22,7 +22,7 @@ function setUp() {
   const settings = { layout2CrossProject: false };
   let changed = () => {};
   const repaint = vi.fn();
-  const hand = { atWork: false, letGo: vi.fn() };
+  const hand = { busy: false, letGo: vi.fn() };
   const zoom = createHidZoom({
     roster: {
       current: () => ({ seq: 1, found: boards.length, boards }),
@@ -33,7 +33,7 @@ function setUp() {
     },
     canvas: { clientWidth: 1920, clientHeight: 1080 } as HTMLElement,
     settings,
-    atWork: () => hand.atWork,
+    viewInUse: () => hand.busy,
     letGo: () => hand.letGo(boardZoom()),
     changed() {},
     repaint,
@@ -81,7 +81,7 @@ test("the board doesn't move away under a hand at the screen, or the hand has le
   zoom.zoomTo(1);
   const zoomed = boardZoom();
   hand.letGo.mockClear();
-  hand.atWork = true;
+  hand.busy = true;
   zoom.follow(2);
   vi.advanceTimersByTime(16);
   zoom.apply();

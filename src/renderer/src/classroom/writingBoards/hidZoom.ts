@@ -2,8 +2,8 @@ import { type BoardZoom, boardZoom, setBoardZoom } from "../../document/zoom.ts"
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
 
 interface HidZoomHost extends BoardPlaceHost {
-  /** Whether somebody at the screen is in the middle of something. */
-  atWork(): boolean;
+  /** Whether somebody at the screen needs the view as it is. */
+  viewInUse(): boolean;
   /** Ends what the hands at the screen do: the next place that they report lies elsewhere on the board. */
   letGo(): void;
   /** The status of the boards is to be shown anew. */
@@ -101,7 +101,7 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
       cancelAnimationFrame(following);
       if (current === undefined || current === deviceIndex) return;
       following = requestAnimationFrame(() => {
-        if (!host.atWork()) zoomTo(deviceIndex);
+        if (!host.viewInUse()) zoomTo(deviceIndex);
       });
     },
     sync(pageIndex) {

@@ -20,7 +20,7 @@ export function joinWritingBoards(
 
   const zoom = createHidZoom({
     ...place,
-    atWork: page.atWork,
+    viewInUse: page.viewInUse,
     letGo: surface.letGo,
     changed: () => chrome.refresh(),
     repaint: surface.repaint,
@@ -47,7 +47,7 @@ export function joinWritingBoards(
     followZoom: zoom.follow,
     spares: selection.carries,
     aiSnip: {
-      active: () => takers.aiSnip?.active() ?? false,
+      takes: (deviceIndex) => takers.aiSnip?.takes(deviceIndex) ?? false,
       feed: (...contact) => takers.aiSnip?.feed(...contact),
       drop: (contactId) => takers.aiSnip?.drop(contactId),
     },
@@ -73,15 +73,11 @@ export function joinWritingBoards(
     isAway: page.isAway,
     resting: () => leaving,
     setPen(penColor) {
-      // Who is at work at the screen keeps the tool: the boards' pens don't need it.
-      const change = page.atWork() ? { penColor } : ({ inkTool: "pen", penColor } as const);
-      Object.assign(settings, change);
-      if (!page.atWork()) {
-        surface.laser.clear();
-        page.setTool("pen");
-      }
+      surface.laser.clear();
+      Object.assign(settings, { inkTool: "pen", penColor });
+      page.offerPen();
       page.tell("onInkChanged");
-      page.persist(change);
+      page.persist({ inkTool: "pen", penColor });
     },
     refreshed() {
       surface.paint();
