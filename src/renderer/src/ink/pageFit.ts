@@ -9,8 +9,8 @@ import type {
   StrokePoint,
 } from "../document/document.ts";
 import { isBlank } from "../document/pages.ts";
-import { isVisibleBox } from "../document/rotatedBox.ts";
-import { raiseToText } from "../document/texts.ts";
+import { shownSize, stretchOf, writtenSize } from "../document/shownText.ts";
+import { settledText } from "../document/texts.ts";
 import { inkWidth } from "./width.ts";
 
 /*
@@ -22,7 +22,6 @@ import { inkWidth } from "./width.ts";
 /** From one board to another. */
 interface Scale extends Point {
   readonly ink: number;
-  readonly font: number;
 }
 
 type Records = Stroke | PageImage | PageText;
@@ -36,31 +35,26 @@ interface Change {
 
 const sameRatio = 1e-4;
 const leastSide = 0.5;
-const leastFont = 8;
 
 /** None between sizes that are the same, or where one isn't known. */
 function scaleBetween(from: Size, to: Size): Scale | undefined {
   if (!(Math.min(from.width, from.height, to.width, to.height) >= 1)) return undefined;
   const [x, y] = [to.width / from.width, to.height / from.height];
   if (Math.max(Math.abs(x - 1), Math.abs(y - 1)) < sameRatio) return undefined;
-  return { x, y, ink: (x + y) / 2, font: Math.min(x, y) };
+  return { x, y, ink: (x + y) / 2 };
 }
 
-const backwards = ({ x, y, ink, font }: Scale): Scale => ({
-  x: 1 / x,
-  y: 1 / y,
-  ink: 1 / ink,
-  font: 1 / font,
+const backwards = ({ x, y, ink }: Scale): Scale => ({ x: 1 / x, y: 1 / y, ink: 1 / ink });
+
+const placed = <Item extends PageImage | PageText>(item: Item, { x, y }: Point): Item => ({
+  ...item,
+  centerX: item.centerX * x,
+  centerY: item.centerY * y,
 });
 
-function scaling({ x, y, ink, font }: Scale): Change {
-  const box = <Item extends PageImage | PageText>(item: Item): Item => ({
-    ...item,
-    centerX: item.centerX * x,
-    centerY: item.centerY * y,
-    width: item.width * x,
-    height: item.height * y,
-  });
+/** What size the text gets is told apart. */
+function scaling(scale: Scale, sizeText: Change["text"]): Change {
+  const { x, y, ink } = scale;
   return {
     stroke(stroke) {
       let points: StrokePoint[] | undefined;
@@ -81,27 +75,20 @@ function scaling({ x, y, ink, font }: Scale): Change {
         },
       };
     },
-    image: box,
-    text: (text) => ({ ...box(text), fontSize: text.fontSize * font }),
+    image: (image) => ({ ...placed(image, scale), width: image.width * x, height: image.height * y }),
+    text: (text) => sizeText(placed(text, scale)),
   };
 }
 
-/** The same, with everything large enough to be seen and read. */
-function fitting(scale: Scale): Change {
-  const scaled = scaling(scale);
-  const seen = <Item extends PageImage | PageText>(item: Item): Item => ({
-    ...item,
-    width: Math.max(leastSide, item.width),
-    height: Math.max(leastSide, item.height),
-  });
+/** The same, with every picture large enough to be seen. */
+function fitting(scale: Scale, sizeText: Change["text"]): Change {
+  const scaled = scaling(scale, sizeText);
   return {
-    stroke: scaled.stroke,
-    image: (image) => seen(scaled.image(image)),
-    text(text) {
-      const fitted = seen(scaled.text(text));
-      const readable = { ...fitted, fontSize: Math.max(leastFont, fitted.fontSize) };
-      // In another font or size the lines may break anew, and the last ones would be cut off.
-      return isVisibleBox(readable) ? raiseToText(readable) : readable;
+    ...scaled,
+    image(image) {
+      const fitted = scaled.image(image);
+      const { width, height } = fitted;
+      return { ...fitted, width: Math.max(leastSide, width), height: Math.max(leastSide, height) };
     },
   };
 }
@@ -135,7 +122,7 @@ export function writtenPage(page: BoardPage): BoardPage {
   const { width, height } = fit;
   return {
     ...others,
-    ...changedLists(page, remembering(scaling(back), fit.written, fit.shown)),
+    ...changedLists(page, remembering(scaling(back, writtenSize), fit.written, fit.shown)),
     width,
     height,
   };
@@ -150,7 +137,10 @@ export function fittedPage(page: BoardPage, { width, height }: Size): BoardPage 
   const { projectionWidth, projectionHeight } = written;
   return {
     ...written,
-    ...changedLists(written, fitting(scale)),
+    ...changedLists(
+      written,
+      fitting(scale, (text) => settledText(text, scale)),
+    ),
     width,
     height,
     ...(projectionWidth && { projectionWidth: projectionWidth * scale.x }),
@@ -188,8 +178,7 @@ export function showPage(page: BoardPage, { width, height }: Size, before = page
   const fit =
     known?.width === home.width && known.height === home.height
       ? known
-      : { ...home, shown: new WeakMap(), written: new WeakMap() };
-  Object.assign(page, changedLists(page, remembering(fitting(scale), fit.shown, fit.written)), board, {
-    fit,
-  });
+      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
+  const fitted = fitting(scale, (text) => shownSize(text, stretchOf(text, scale)));
+  Object.assign(page, changedLists(page, remembering(fitted, fit.shown, fit.written)), board, { fit });
 }

@@ -14,7 +14,6 @@ import type {
   SubBoard,
 } from "../../document/document.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
-import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
 import { raiseToText } from "../../document/texts.ts";
 import { refitPages } from "../../ink/pageFit.ts";
@@ -145,7 +144,7 @@ export function createBoardReader(pageCap = maxPages, measure: MeasureText = mea
       color: argbToCss(pickNumber(record, "ColorArgb") ?? black),
     };
     // In the fonts of another computer the lines may break anew, and the last ones would be cut off.
-    return isVisibleBox(text) ? raiseToText(text, measure) : text;
+    return raiseToText(text, measure);
   }
 
   function readPage(record: JsonRecord): BoardPage {
