@@ -157,6 +157,18 @@ export function shrinkToLongestLine(item: PageText, measure: MeasureText = measu
   return same ? normal : sizeFromTopLeft(normal, width, height);
 }
 
+/**
+ * A small display once made a text smaller than it is drawn, together with its box. Lines that the box held then are
+ * not to break in it.
+ */
+export function widenToText(item: PageText, measure: MeasureText = measureText): PageText {
+  const share = item.fontSize / drawnFontSize(item);
+  if (!isVisibleBox(item) || share <= 0 || share === 1) return item;
+  const longest = longestLineWidth(item, measure);
+  const held = longest === minWidth || longest * share < item.width + 1;
+  return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
+}
+
 /** The written text in a box at least as high as its lines need, so that none is cut off. */
 export function raiseToText(item: PageText, measure: MeasureText = measureText): PageText {
   if (!isVisibleBox(item)) return item;

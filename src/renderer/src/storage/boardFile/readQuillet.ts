@@ -15,7 +15,7 @@ import type {
 } from "../../document/document.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
-import { raiseToText } from "../../document/texts.ts";
+import { raiseToText, widenToText } from "../../document/texts.ts";
 import { refitPages } from "../../ink/pageFit.ts";
 import { defaultHighlighterWidth, defaultPenWidth, isGuid, maxSubBoardPages } from "./format.ts";
 import { createLongJson } from "./longJson.ts";
@@ -144,7 +144,7 @@ export function createBoardReader(pageCap = maxPages, measure: MeasureText = mea
       color: argbToCss(pickNumber(record, "ColorArgb") ?? black),
     };
     // In the fonts of another computer the lines may break anew, and the last ones would be cut off.
-    return raiseToText(text, measure);
+    return raiseToText(widenToText(text, measure), measure);
   }
 
   function readPage(record: JsonRecord): BoardPage {
