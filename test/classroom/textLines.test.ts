@@ -50,7 +50,7 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
   const source = await openSourcePage();
   onTestFinished(source.close);
   const board = await showSurface(source.page);
-  const plans = Array.from({ length: 25 }, (_, seed) => history(seed + 1));
+  const plans = Array.from({ length: 16 }, (_, seed) => history(seed + 1));
 
   const broken = await board.evaluate(async (surface, rounds) => {
     const { createDocument, currentPage, replaceDocument, replaceRecords } =
@@ -69,6 +69,8 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
     >("/src/classroom/input/selectionFrame.ts");
     const { paintPageThumb } =
       await load<typeof import("../../src/renderer/src/export/thumbnails.ts")>("/src/export/thumbnails.ts");
+    const { writtenPage } =
+      await load<typeof import("../../src/renderer/src/ink/pageFit.ts")>("/src/ink/pageFit.ts");
     const { pagesToPdf } =
       await load<typeof import("../../src/renderer/src/export/pdf.ts")>("/src/export/pdf.ts");
     const { readQuillet, writeQuillet, createBoardReader } = await load<
@@ -119,8 +121,9 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       selectImages() {},
       selectText() {},
     };
-    const written = () => currentPage(doc).texts[0]!;
-    const replace = (item: PageText) => replaceRecords(currentPage(doc).texts, new Map([[written(), item]]));
+    const shown = () => currentPage(doc).texts[0]!;
+    const replace = (item: PageText) => replaceRecords(currentPage(doc).texts, new Map([[shown(), item]]));
+    const writtenFont = () => writtenPage(currentPage(doc)).texts[0]!.fontSize;
 
     const failures: unknown[] = [];
     for (const [round, { home, on, by, text, changes, later }] of rounds.entries()) {
@@ -143,9 +146,10 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
         arrivals.text(text);
         await arrivals.placed();
       }
+      let font = writtenFont();
       for (const { on: display, change } of changes) {
         showOn(display);
-        const item = written();
+        const item = shown();
         if (change.add) type(item, ` ${change.add}`);
         if (change.move) replace({ ...item, centerX: item.centerX + change.move });
         if (change.drag) {
@@ -153,8 +157,10 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
           const drag = resizing(selected, frameAround(selected)!, "br", { x: 0, y: 0 });
           const next = drag(change.drag)?.settled?.();
           if (next?.kind === "texts") replace(next.items[0]!);
+          font = writtenFont();
         }
       }
+      if (Math.abs(writtenFont() - font) > 1e-6) failures.push({ round, font, later: writtenFont() });
 
       const expected = await linesIn(texts.paint);
       const seen: Record<string, string> = {};

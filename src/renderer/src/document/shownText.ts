@@ -1,6 +1,5 @@
 import { writingDirection } from "../language.ts";
 import type { PageText, Point, RotatedBox } from "./document.ts";
-import { boxCorners, sizeFromAnchor } from "./rotatedBox.ts";
 
 /*
  * A page that is fitted to a board of other proportions stretches what lies on it. Letters aren't stretched: a text is
@@ -35,19 +34,36 @@ export function shownSize(written: PageText, stretch: Point | undefined): PageTe
   };
 }
 
-/** The sides of a turned text lie across the board's, so its box stays in proportion. */
-export function stretchOf({ angleDegrees }: PageText, { x, y }: Point): Point {
-  const least = Math.min(x, y);
-  return angleDegrees === 0 ? { x, y } : { x: least, y: least };
-}
+/** The text in a wider box than it needs: where its lines begin, and in the middle of the height. */
+const within = <Box extends RotatedBox>(text: Box, boxWidth: number): Box => {
+  const spare = (boxWidth - text.width) / 2;
+  return { ...text, centerX: text.centerX + (writingDirection() === "rtl" ? spare : -spare) };
+};
 
-/** The part of its box that the text fills: it begins where its lines begin. */
+/** The part of its box that the text fills. */
 export function textArea(item: PageText): RotatedBox {
   if (!item.stretch) return item;
   const { width, height } = writtenSize(item);
   const scale = textScale(item);
-  const [topLeft, topRight] = boxCorners(item);
-  return writingDirection() === "rtl"
-    ? sizeFromAnchor(item, "bl", topRight, width * scale, height * scale)
-    : sizeFromAnchor(item, "br", topLeft, width * scale, height * scale);
+  return within({ ...item, width: width * scale, height: height * scale }, item.width);
+}
+
+const placed = (text: PageText, { x, y }: Point): PageText => ({
+  ...text,
+  centerX: text.centerX * x,
+  centerY: text.centerY * y,
+});
+
+/** The text on a board that is larger by that scale than the one that it was written on. */
+export function shownText(written: PageText, scale: Point): PageText {
+  const least = Math.min(scale.x, scale.y);
+  // The sides of a turned text lie across the board's, so its box stays in proportion.
+  const stretch = written.angleDegrees === 0 ? { x: scale.x, y: scale.y } : { x: least, y: least };
+  return shownSize(placed(written, scale), stretch);
+}
+
+/** The text as it is kept; the scale leads back to the board that its page was written on. */
+export function writtenText(shown: PageText, scale: Point): PageText {
+  const written = writtenSize(placed(shown, scale));
+  return shown.angleDegrees === 0 ? within(written, shown.width * scale.x) : written;
 }

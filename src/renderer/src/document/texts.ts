@@ -13,7 +13,7 @@ import {
   scaleBox,
   sizeFromAnchor,
 } from "./rotatedBox.ts";
-import { shownSize, stretchOf, textArea, textScale, writtenSize } from "./shownText.ts";
+import { shownSize, shownText, textArea, textScale, writtenSize } from "./shownText.ts";
 import {
   defaultFont,
   drawnFontSize,
@@ -65,7 +65,8 @@ export function scaleTexts(start: readonly PageText[], scale: number, anchor: Po
 
 /**
  * A new text on this page, above the others, in a colour that shows. It is as large as on every other page, unless it
- * would be too small on the board that the page was written on.
+ * would be too small on the board that the page was written on. There it takes no more room than here, either way, so
+ * that it doesn't run into its neighbours.
  */
 export function newText(
   page: BoardPage,
@@ -74,8 +75,9 @@ export function newText(
   { width, height }: Size,
   center: Point = { x: 0, y: 0 },
 ): PageText {
-  const stretch = page.fit?.stretch;
-  const scale = Math.max(1 / textScale({ stretch }), minFont / defaultFont);
+  const { x, y } = page.fit?.stretch ?? { x: 1, y: 1 };
+  const most = Math.max(x, y);
+  const scale = Math.max(1 / most, minFont / defaultFont);
   const written: PageText = {
     id: crypto.randomUUID(),
     text: value,
@@ -91,7 +93,7 @@ export function newText(
     fontBold: false,
     color: newTextColor(page, boardColor),
   };
-  return shownSize(written, stretch);
+  return page.fit ? shownSize(written, { x: most, y: most }) : written;
 }
 
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {
@@ -135,13 +137,14 @@ function sizeFromTopLeft(item: PageText, width: number, height: number): PageTex
   return sizeFromAnchor(next, "br", topLeft, next.width, next.height);
 }
 
-/** The text written anew for a board of that stretch: with its lines, and as large as it is drawn. */
-export function settledText(text: PageText, stretch: Point): PageText {
-  const fontSize = Math.max(leastStored, text.fontSize * textScale({ stretch }));
-  const scale = drawnFontSize({ ...text, fontSize }) / drawnFontSize(text);
-  const [topLeft] = boxCorners(shownSize(text, stretchOf(text, stretch)));
-  const settled = { ...text, fontSize };
-  return raiseToText(sizeFromAnchor(settled, "br", topLeft, text.width * scale, text.height * scale));
+/** The text written anew on a board that is larger by that scale: with its lines, and as large as it is drawn. */
+export function settledText(text: PageText, scale: Point): PageText {
+  const shown = shownText(text, scale);
+  const fontSize = Math.max(leastStored, shown.fontSize);
+  const share = drawnFontSize({ ...text, fontSize }) / drawnFontSize(text);
+  const { centerX, centerY } = textArea(shown);
+  const { width, height } = text;
+  return raiseToText({ ...text, centerX, centerY, width: width * share, height: height * share, fontSize });
 }
 
 /** The text in a box as narrow as its longest line allows and as high as its lines need. */

@@ -9,7 +9,7 @@ import type {
   StrokePoint,
 } from "../document/document.ts";
 import { isBlank } from "../document/pages.ts";
-import { shownSize, stretchOf, writtenSize } from "../document/shownText.ts";
+import { shownText, writtenText } from "../document/shownText.ts";
 import { settledText } from "../document/texts.ts";
 import { inkWidth } from "./width.ts";
 
@@ -46,15 +46,8 @@ function scaleBetween(from: Size, to: Size): Scale | undefined {
 
 const backwards = ({ x, y, ink }: Scale): Scale => ({ x: 1 / x, y: 1 / y, ink: 1 / ink });
 
-const placed = <Item extends PageImage | PageText>(item: Item, { x, y }: Point): Item => ({
-  ...item,
-  centerX: item.centerX * x,
-  centerY: item.centerY * y,
-});
-
-/** What size the text gets is told apart. */
-function scaling(scale: Scale, sizeText: Change["text"]): Change {
-  const { x, y, ink } = scale;
+/** Texts have ways of their own. */
+function scaling({ x, y, ink }: Scale, text: Change["text"]): Change {
   return {
     stroke(stroke) {
       let points: StrokePoint[] | undefined;
@@ -75,14 +68,20 @@ function scaling(scale: Scale, sizeText: Change["text"]): Change {
         },
       };
     },
-    image: (image) => ({ ...placed(image, scale), width: image.width * x, height: image.height * y }),
-    text: (text) => sizeText(placed(text, scale)),
+    image: (image) => ({
+      ...image,
+      centerX: image.centerX * x,
+      centerY: image.centerY * y,
+      width: image.width * x,
+      height: image.height * y,
+    }),
+    text,
   };
 }
 
 /** The same, with every picture large enough to be seen. */
-function fitting(scale: Scale, sizeText: Change["text"]): Change {
-  const scaled = scaling(scale, sizeText);
+function fitting(scale: Scale, text: Change["text"]): Change {
+  const scaled = scaling(scale, text);
   return {
     ...scaled,
     image(image) {
@@ -120,9 +119,10 @@ export function writtenPage(page: BoardPage): BoardPage {
   if (!fit) return page;
   const back = backwards(scaleBetween(fit, page)!);
   const { width, height } = fit;
+  const change = scaling(back, (text) => writtenText(text, back));
   return {
     ...others,
-    ...changedLists(page, remembering(scaling(back, writtenSize), fit.written, fit.shown)),
+    ...changedLists(page, remembering(change, fit.written, fit.shown)),
     width,
     height,
   };
@@ -135,12 +135,10 @@ export function fittedPage(page: BoardPage, { width, height }: Size): BoardPage 
   const scale = scaleBetween(written, { width, height });
   if (!scale) return written;
   const { projectionWidth, projectionHeight } = written;
+  const change = fitting(scale, (text) => settledText(text, scale));
   return {
     ...written,
-    ...changedLists(
-      written,
-      fitting(scale, (text) => settledText(text, scale)),
-    ),
+    ...changedLists(written, change),
     width,
     height,
     ...(projectionWidth && { projectionWidth: projectionWidth * scale.x }),
@@ -179,6 +177,6 @@ export function showPage(page: BoardPage, { width, height }: Size, before = page
     known?.width === home.width && known.height === home.height
       ? known
       : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
-  const fitted = fitting(scale, (text) => shownSize(text, stretchOf(text, scale)));
-  Object.assign(page, changedLists(page, remembering(fitted, fit.shown, fit.written)), board, { fit });
+  const change = fitting(scale, (text) => shownText(text, scale));
+  Object.assign(page, changedLists(page, remembering(change, fit.shown, fit.written)), board, { fit });
 }
