@@ -1,7 +1,14 @@
 import { expect, test } from "vitest";
 import { seededNumbers } from "../../../../test/support/seeded.ts";
 import type { Size } from "../../../shared/size.ts";
-import type { BoardDocument, BoardPage, PageImage, PageText, Stroke } from "../document/document.ts";
+import type {
+  BoardDocument,
+  BoardPage,
+  PageImage,
+  PageText,
+  RotatedBox,
+  Stroke,
+} from "../document/document.ts";
 import { createHistory } from "../document/history.ts";
 import {
   addPage,
@@ -13,6 +20,8 @@ import {
   turnNext,
   turnPrev,
 } from "../document/pages.ts";
+import { textArea } from "../document/shownText.ts";
+import { newText } from "../document/texts.ts";
 import { fittedPage, showPage, writtenPage } from "../ink/pageFit.ts";
 import { fileParts } from "../storage/boardFile/index.ts";
 import { createPageInView } from "./pageInView.ts";
@@ -33,8 +42,9 @@ function createLesson() {
   };
   /** The record as it would have been made on the board of now. */
   function here<Kind extends "strokes" | "images" | "texts">(kind: Kind, record: BoardPage[Kind][number]) {
-    const page = { ...createDocument().pages[0]!, ...home, [kind]: [record] };
-    return fittedPage(page, board)[kind][0]!;
+    const page = { ...createPage(), ...home, [kind]: [record] };
+    showPage(page, board);
+    return page[kind][0]!;
   }
   layOut(board);
   return {
@@ -187,3 +197,34 @@ test("a page that comes in the place of one a hair wider can be stored", () => {
   showPage(next, { width: 20_001.5, height }, before);
   expect(writtenPage(next).width).toBe(19_999);
 });
+
+test.each([1, 2, 3])(
+  "texts that don't overlap on the boards that they were written on do so on none: %i",
+  (seed) => {
+    const { below } = seededNumbers(seed);
+    const size = () => ({ width: 960 + below(2000), height: 540 + below(1000) });
+    const overlapping = (texts: readonly RotatedBox[]) =>
+      texts.filter((one, index) =>
+        texts
+          .slice(0, index)
+          .some(
+            (other) =>
+              Math.abs(one.centerX - other.centerX) < (one.width + other.width) / 2 - 1e-6 &&
+              Math.abs(one.centerY - other.centerY) < (one.height + other.height) / 2 - 1e-6,
+          ),
+      );
+    const page: BoardPage = { ...createPage(), ...size() };
+    for (let board = 0; board < 5; board++) {
+      for (let tries = 0; tries < 100; tries++) {
+        const center = { x: below(page.width), y: below(page.height) };
+        const room = { width: 40 + below(300), height: 30 + below(100) };
+        const text = newText(page, "#1b3a2d", "a", room, center);
+        if (overlapping([...page.texts, text]).length === 0) page.texts.push(text);
+      }
+      showPage(page, size());
+      expect(overlapping(page.texts.map(textArea))).toEqual([]);
+    }
+    expect(page.texts.length).toBeGreaterThan(10);
+    expect(overlapping(writtenPage(page).texts)).toEqual([]);
+  },
+);

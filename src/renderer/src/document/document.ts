@@ -74,10 +74,14 @@ export interface PageText extends PlacedItem {
   readonly color: string;
   /** Being typed for the first time: no undo step holds it yet. */
   readonly fresh?: true;
+  /** By how much its box is larger than it was written, on a page that is fitted to another board (shownText.ts). */
+  readonly stretch?: Point;
 }
 
 /** What a page was like before it was fitted to another board: its size there, and its records by each other. */
 export interface PageFit extends Size {
+  /** By how much it is larger now. */
+  readonly stretch: Point;
   readonly shown: WeakMap<object, object>;
   readonly written: WeakMap<object, object>;
 }

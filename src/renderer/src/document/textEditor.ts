@@ -4,6 +4,7 @@ import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
 import { currentPage, replaceRecords } from "./pages.ts";
 import { boxCorners, pointBounds } from "./rotatedBox.ts";
+import { shownSize, textArea, textScale, writtenSize } from "./shownText.ts";
 import { createStillLayer } from "./stillLayer.ts";
 import "./textEditor.css";
 import {
@@ -11,12 +12,12 @@ import {
   drawnFontSize,
   fieldShift,
   fontFamilyCss,
+  isTooSmall,
   measureText,
-  minFont,
   normalizeLineEnds,
   textPadding,
 } from "./textLayout.ts";
-import { drawPageTexts, newTextLook, sameText, shrinkToLongestLine } from "./texts.ts";
+import { drawPageTexts, newText, sameText, shrinkToLongestLine } from "./texts.ts";
 import {
   boardBox,
   boardToScreen,
@@ -66,7 +67,6 @@ export interface PageTextEditor {
 interface Edit {
   /** The text as it stands on the page until the edit is committed. */
   readonly item: PageText;
-  readonly fontSize: number;
   readonly since: number;
 }
 
@@ -84,9 +84,9 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     field.setSelectionRange(field.value.length, field.value.length);
   }
 
-  function typedText({ item, fontSize }: Edit): PageText {
-    const { fresh: _, ...kept } = item;
-    return { ...kept, fontSize, text: normalizeLineEnds(field.value) };
+  function typedText({ item }: Edit): PageText {
+    const { fresh: _, ...kept } = editable(item);
+    return { ...kept, text: normalizeLineEnds(field.value) };
   }
 
   function withTyped(): BoardDocument {
@@ -141,28 +141,27 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   }
 
   /** Another size of the board gives the text another record. */
-  function followText({ item, ...opened }: Edit, { texts }: BoardPage): void {
+  function followText({ item, since }: Edit, { texts }: BoardPage): void {
     const next = texts.find(({ id }) => id === item.id);
-    if (!next || next === item) return;
-    const fontSize = (opened.fontSize * drawnFontSize(next)) / drawnFontSize(item);
-    edit = { ...opened, item: next, fontSize };
+    if (next && next !== item) edit = { item: next, since };
   }
 
-  function placeField({ item, fontSize }: Edit): void {
-    const font = { ...item, fontSize };
-    const scale = boardZoomScale();
+  /** In the size that the text is written in, so that its lines are the same, and magnified as a whole. */
+  function placeField({ item }: Edit): void {
+    const font = writtenSize(editable(item));
+    const scale = boardZoomScale() * textScale(item);
     const padding = textPadding(font);
     const { left, top } = laidOutRect(board);
-    const [topLeft] = boxCorners(item);
+    const [topLeft] = boxCorners(textArea(item));
     const corner = boardToScreen(topLeft.x, topLeft.y);
-    const px = (length: number) => `${length * scale}px`;
+    const px = (length: number) => `${length}px`;
     const paddingTop = Math.max(0, padding.y + fieldShift(font));
     Object.assign(field.style, {
       left: `${left + corner.x}px`,
       top: `${top + corner.y}px`,
-      width: px(item.width),
-      minHeight: px(item.height),
-      transform: `rotate(${item.angleDegrees}deg)`,
+      width: px(font.width),
+      minHeight: px(font.height),
+      transform: `rotate(${item.angleDegrees}deg) scale(${scale})`,
       padding: `${px(paddingTop)} ${px(padding.x)} ${px(padding.y)}`,
       color: item.color,
       fontFamily: fontFamilyCss(item),
@@ -245,15 +244,8 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
       if (width < 1 || height < 1) return null;
       const page = currentPage(doc);
       const center = screenToBoard(width / 2, height / 2);
-      const item: PageText = {
-        id: crypto.randomUUID(),
-        text: "",
-        centerX: center.x,
-        centerY: center.y,
-        ...newTextSize(width, height),
-        ...newTextLook(page, host.boardColor()),
-        fresh: true,
-      };
+      const size = newTextSize(width, height);
+      const item: PageText = { ...newText(page, host.boardColor(), "", size, center), fresh: true };
       page.texts.push(item);
       return item;
     },
@@ -261,11 +253,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     begin(item) {
       if (edit?.item.id !== item.id) {
         commit();
-        edit = {
-          item,
-          fontSize: item.fontSize < leastFontOn(currentPage(doc)) ? defaultFont : item.fontSize,
-          since: performance.now(),
-        };
+        edit = { item, since: performance.now() };
         field.value = normalizeLineEnds(item.text);
         field.hidden = false;
         paint();
@@ -292,9 +280,10 @@ function createField(): HTMLTextAreaElement {
   return field;
 }
 
-/** A text that only a smaller display has made small is to be large again on its own. */
-function leastFontOn({ fit, width, height }: BoardPage): number {
-  return fit ? minFont * Math.min(1, width / fit.width, height / fit.height) : minFont;
+/** Edited, a text that was written too small to read gets the usual font. */
+function editable(item: PageText): PageText {
+  const written = writtenSize(item);
+  return isTooSmall(written) ? shownSize({ ...written, fontSize: defaultFont }, item.stretch) : item;
 }
 
 function isOnMenu({ target }: Event): boolean {

@@ -17,6 +17,11 @@ export interface TextMeasure {
 
 export type MeasureText = (font: TextFont) => TextMeasure;
 
+/** What a size may lose on its way through other boards. */
+const hair = 1e-6;
+
+export const isTooSmall = ({ fontSize }: TextFont): boolean => fontSize < minFont - hair;
+
 export function drawnFontSize({ fontSize }: TextFont): number {
   return Math.max(minFont, fontSize);
 }
@@ -114,7 +119,7 @@ function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): strin
       start + 1,
       letters.length,
       start + usual,
-      (last) => width(between(start, last + 1)) > maxWidth,
+      (last) => width(between(start, last + 1)) > maxWidth + hair,
     );
     if (over === letters.length) return [...lines, between(start, over)];
     usual = over - start;

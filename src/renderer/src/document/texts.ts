@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp.ts";
+import type { Size } from "../../../shared/size.ts";
 import { currentLanguage, text, textFontFamily, writingDirection } from "../language.ts";
 import { newTextColor } from "./color.ts";
 import type { BoardPage, PageText, Point } from "./document.ts";
@@ -12,6 +13,7 @@ import {
   scaleBox,
   sizeFromAnchor,
 } from "./rotatedBox.ts";
+import { shownSize, shownText, textArea, textScale, writtenSize } from "./shownText.ts";
 import {
   defaultFont,
   drawnFontSize,
@@ -28,6 +30,8 @@ import {
 import type { Surface } from "./zoom.ts";
 
 const maxFont = 200;
+/** What another board may bring a font down to; it is drawn larger. */
+const leastStored = 8;
 const minWidth = 40;
 const minHeight = 18;
 /** Bounds of one scaling gesture. */
@@ -37,8 +41,8 @@ const maxScale = 50;
 const sameSide = 0.5;
 
 /**
- * The smallest scale that keeps every text at its least width, height and font; 0 for none. Texts from a larger
- * board may be below those already: they stay as they are and do not jump up.
+ * The smallest scale that keeps every text at its least width, height and font; 0 for none. Texts from other files
+ * may be below those already: they stay as they are and do not jump up.
  */
 function textMinScale(items: readonly PageText[]): number {
   const share = (least: number, side: number) => Math.min(1, least / Math.max(0.01, side));
@@ -51,24 +55,45 @@ function textMinScale(items: readonly PageText[]): number {
 
 /** The texts anew, scaled about the anchor from what they were when the gesture began. */
 export function scaleTexts(start: readonly PageText[], scale: number, anchor: Point): PageText[] {
-  const factor = clamp(scale, textMinScale(start), maxScale);
-  return start.map((item) => ({
-    ...scaleBox(item, factor, anchor),
-    fontSize: Math.max(minFont, drawnFontSize(item) * factor),
-  }));
+  const written = start.map(writtenSize);
+  const factor = clamp(scale, textMinScale(written), maxScale);
+  return written.map((item, index) => {
+    const fontSize = Math.max(minFont, drawnFontSize(item) * factor);
+    return shownSize({ ...scaleBox(item, factor, anchor), fontSize }, start[index]!.stretch);
+  });
 }
 
-/** How a new text looks on this page: above the others, in a colour that shows. */
-export function newTextLook(page: BoardPage, boardColor: string) {
-  return {
+/**
+ * A new text on this page, above the others, in a colour that shows. It is as large as on every other page, unless it
+ * would be too small on the board that the page was written on. There it takes no more room than here, either way, so
+ * that it doesn't run into its neighbours.
+ */
+export function newText(
+  page: BoardPage,
+  boardColor: string,
+  value: string,
+  { width, height }: Size,
+  center: Point = { x: 0, y: 0 },
+): PageText {
+  const { x, y } = page.fit?.stretch ?? { x: 1, y: 1 };
+  const most = Math.max(x, y);
+  const scale = Math.max(1 / most, minFont / defaultFont);
+  const written: PageText = {
+    id: crypto.randomUUID(),
+    text: value,
+    centerX: center.x,
+    centerY: center.y,
+    width: width * scale,
+    height: height * scale,
     angleDegrees: 0,
     zIndex: zAbove(page.texts),
     aboveInk: false,
     fontFamily: textFontFamily(),
-    fontSize: defaultFont,
+    fontSize: defaultFont * scale,
     fontBold: false,
     color: newTextColor(page, boardColor),
   };
+  return page.fit ? shownSize(written, { x: most, y: most }) : written;
 }
 
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {
@@ -87,9 +112,10 @@ export function resizeTextFromCorner(
   drag: Point,
   measure: MeasureText = measureText,
 ): PageText {
-  const { width: startWidth, height: startHeight, angleDegrees } = start;
-  const startFont = drawnFontSize(start);
-  const asked = cornerFreeSize(angleDegrees, corner, anchor, drag);
+  const written = writtenSize(start);
+  const { width: startWidth, height: startHeight } = written;
+  const startFont = drawnFontSize(written);
+  const asked = writtenSize({ ...start, ...cornerFreeSize(start.angleDegrees, corner, anchor, drag) });
   const fontSize = clamp(startFont * clamp(asked.height / startHeight, minScale, maxScale), minFont, maxFont);
   const aside = asked.width - startWidth - ((asked.height - startHeight) * startWidth) / startHeight;
   const extra = Math.sign(aside) * Math.max(0, Math.abs(aside) - Math.max(28, startFont));
@@ -99,33 +125,61 @@ export function resizeTextFromCorner(
     leastWidth,
     Math.max(leastWidth, startWidth * maxScale),
   );
-  const resized = { ...start, text: normalizeLineEnds(start.text), fontSize, width };
-  return sizeFromAnchor(resized, corner, anchor, width, wrappedHeight(resized, measure));
+  const resized = { ...written, text: normalizeLineEnds(start.text), fontSize, width };
+  const next = shownSize({ ...resized, height: wrappedHeight(resized, measure) }, start.stretch);
+  return sizeFromAnchor(next, corner, anchor, next.width, next.height);
 }
 
-/** The box in another size; its own top left corner stays where it is on the board. */
+/** The text written in a box of another size; its own top left corner stays where it is on the board. */
 function sizeFromTopLeft(item: PageText, width: number, height: number): PageText {
   const [topLeft] = boxCorners(item);
-  return sizeFromAnchor(item, "br", topLeft, width, height);
+  const next = shownSize({ ...writtenSize(item), width, height }, item.stretch);
+  return sizeFromAnchor(next, "br", topLeft, next.width, next.height);
+}
+
+/** The text written anew on a board that is larger by that scale: with its lines, and as large as it is drawn. */
+export function settledText(text: PageText, scale: Point): PageText {
+  const shown = shownText(text, scale);
+  const fontSize = Math.max(leastStored, shown.fontSize);
+  const share = drawnFontSize({ ...text, fontSize }) / drawnFontSize(text);
+  const { centerX, centerY } = textArea(shown);
+  const { width, height } = text;
+  return raiseToText({ ...text, centerX, centerY, width: width * share, height: height * share, fontSize });
 }
 
 /** The text in a box as narrow as its longest line allows and as high as its lines need. */
 export function shrinkToLongestLine(item: PageText, measure: MeasureText = measureText): PageText {
   const normal = { ...item, text: normalizeLineEnds(item.text) };
+  const written = writtenSize(normal);
   // A line that has to wrap is wider than the box. By how much takes very long to measure.
-  const wraps = boxLines(normal, measure).length > hardLines(normal.text).length;
-  const longest = wraps ? Infinity : longestLineWidth(normal, measure);
-  const width = Math.max(minWidth, longest < item.width - sameSide ? longest : item.width);
-  const height = wrappedHeight({ ...normal, width }, measure);
-  const same = Math.abs(width - item.width) < sameSide && Math.abs(height - item.height) < sameSide;
+  const wraps = boxLines(written, measure).length > hardLines(written.text).length;
+  const longest = wraps ? Infinity : longestLineWidth(written, measure);
+  const width = Math.max(minWidth, longest < written.width - sameSide ? longest : written.width);
+  const height = wrappedHeight({ ...written, width }, measure);
+  const same = Math.abs(width - written.width) < sameSide && Math.abs(height - written.height) < sameSide;
   return same ? normal : sizeFromTopLeft(normal, width, height);
 }
 
-/** The text in a box at least as high as its lines need, so that none is cut off. */
+/**
+ * A small display once made a text smaller than it is drawn, together with its box. Lines that the box held then are
+ * not to break in it.
+ */
+export function widenToText(item: PageText, measure: MeasureText = measureText): PageText {
+  const share = item.fontSize / drawnFontSize(item);
+  if (!isVisibleBox(item) || share <= 0 || share === 1) return item;
+  const longest = longestLineWidth(item, measure);
+  const held = longest === minWidth || longest * share < item.width + 1;
+  return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
+}
+
+/** The written text in a box at least as high as its lines need, so that none is cut off. */
 export function raiseToText(item: PageText, measure: MeasureText = measureText): PageText {
+  if (!isVisibleBox(item)) return item;
   const height = wrappedHeight(item, measure);
   return height > item.height + sameSide ? sizeFromTopLeft(item, item.width, height) : item;
 }
+
+/* What follows measures texts in the size that they were written in. */
 
 /** The width of a box that holds every line without wrapping it. */
 export function longestLineWidth(item: PageText, measure: MeasureText = measureText): number {
@@ -178,12 +232,12 @@ const isBlank = (item: PageText) => item.text.trim() === "";
 /** The language, which also names the fallback fonts, and the lines in it. A text in a page is never changed in place. */
 const wrapped = new WeakMap<PageText, { language: string; lines: string[] }>();
 
-function linesOf(item: PageText, font: TextMeasure): string[] {
+function linesOf(item: PageText, written: PageText, font: TextMeasure): string[] {
   const language = currentLanguage();
   const known = wrapped.get(item);
   if (known?.language === language) return known.lines;
   const shown = isBlank(item) ? text("text.placeholder") : item.text;
-  const lines = wrapText(font, shown, item.width - 2 * textPadding(item).x);
+  const lines = wrapText(font, shown, written.width - 2 * textPadding(written).x);
   wrapped.set(item, { language, lines });
   return lines;
 }
@@ -197,23 +251,27 @@ function seenHeights(surface: Surface): [top: number, bottom: number] {
 }
 
 function drawItem(surface: Surface, item: PageText): void {
-  const { width, height } = item;
+  const written = writtenSize(item);
+  const { width, height } = written;
+  const { centerX, centerY } = textArea(item);
+  const scale = textScale(item);
   surface.save();
-  surface.translate(item.centerX, item.centerY);
+  surface.translate(centerX, centerY);
   surface.rotate(radians(item.angleDegrees));
+  surface.scale(scale, scale);
   surface.beginPath();
   surface.rect(-width / 2, -height / 2, width, height);
   surface.clip();
   if (isBlank(item)) surface.globalAlpha *= 0.55;
   surface.fillStyle = item.color;
-  const font = useFont(surface, item);
-  const padding = textPadding(item);
+  const font = useFont(surface, written);
+  const padding = textPadding(written);
   const fromRight = writingDirection() === "rtl";
   surface.textAlign = fromRight ? "right" : "left";
   surface.textBaseline = "top";
   const x = fromRight ? width / 2 - padding.x : -width / 2 + padding.x;
   const [top, bottom] = seenHeights(surface);
-  linesOf(item, font).forEach((line, index) => {
+  linesOf(item, written, font).forEach((line, index) => {
     const y = -height / 2 + padding.y + index * font.lineHeight;
     // Letters may reach into the lines beside them. A phone's text can be much longer than the board is high.
     const isSeen = y + 2 * font.lineHeight > top && y - font.lineHeight < bottom;

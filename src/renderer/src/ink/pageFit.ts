@@ -9,8 +9,8 @@ import type {
   StrokePoint,
 } from "../document/document.ts";
 import { isBlank } from "../document/pages.ts";
-import { isVisibleBox } from "../document/rotatedBox.ts";
-import { raiseToText } from "../document/texts.ts";
+import { shownText, writtenText } from "../document/shownText.ts";
+import { settledText } from "../document/texts.ts";
 import { inkWidth } from "./width.ts";
 
 /*
@@ -22,7 +22,6 @@ import { inkWidth } from "./width.ts";
 /** From one board to another. */
 interface Scale extends Point {
   readonly ink: number;
-  readonly font: number;
 }
 
 type Records = Stroke | PageImage | PageText;
@@ -36,31 +35,19 @@ interface Change {
 
 const sameRatio = 1e-4;
 const leastSide = 0.5;
-const leastFont = 8;
 
 /** None between sizes that are the same, or where one isn't known. */
 function scaleBetween(from: Size, to: Size): Scale | undefined {
   if (!(Math.min(from.width, from.height, to.width, to.height) >= 1)) return undefined;
   const [x, y] = [to.width / from.width, to.height / from.height];
   if (Math.max(Math.abs(x - 1), Math.abs(y - 1)) < sameRatio) return undefined;
-  return { x, y, ink: (x + y) / 2, font: Math.min(x, y) };
+  return { x, y, ink: (x + y) / 2 };
 }
 
-const backwards = ({ x, y, ink, font }: Scale): Scale => ({
-  x: 1 / x,
-  y: 1 / y,
-  ink: 1 / ink,
-  font: 1 / font,
-});
+const backwards = ({ x, y, ink }: Scale): Scale => ({ x: 1 / x, y: 1 / y, ink: 1 / ink });
 
-function scaling({ x, y, ink, font }: Scale): Change {
-  const box = <Item extends PageImage | PageText>(item: Item): Item => ({
-    ...item,
-    centerX: item.centerX * x,
-    centerY: item.centerY * y,
-    width: item.width * x,
-    height: item.height * y,
-  });
+/** Texts have ways of their own. */
+function scaling({ x, y, ink }: Scale, text: Change["text"]): Change {
   return {
     stroke(stroke) {
       let points: StrokePoint[] | undefined;
@@ -81,27 +68,26 @@ function scaling({ x, y, ink, font }: Scale): Change {
         },
       };
     },
-    image: box,
-    text: (text) => ({ ...box(text), fontSize: text.fontSize * font }),
+    image: (image) => ({
+      ...image,
+      centerX: image.centerX * x,
+      centerY: image.centerY * y,
+      width: image.width * x,
+      height: image.height * y,
+    }),
+    text,
   };
 }
 
-/** The same, with everything large enough to be seen and read. */
-function fitting(scale: Scale): Change {
-  const scaled = scaling(scale);
-  const seen = <Item extends PageImage | PageText>(item: Item): Item => ({
-    ...item,
-    width: Math.max(leastSide, item.width),
-    height: Math.max(leastSide, item.height),
-  });
+/** The same, with every picture large enough to be seen. */
+function fitting(scale: Scale, text: Change["text"]): Change {
+  const scaled = scaling(scale, text);
   return {
-    stroke: scaled.stroke,
-    image: (image) => seen(scaled.image(image)),
-    text(text) {
-      const fitted = seen(scaled.text(text));
-      const readable = { ...fitted, fontSize: Math.max(leastFont, fitted.fontSize) };
-      // In another font or size the lines may break anew, and the last ones would be cut off.
-      return isVisibleBox(readable) ? raiseToText(readable) : readable;
+    ...scaled,
+    image(image) {
+      const fitted = scaled.image(image);
+      const { width, height } = fitted;
+      return { ...fitted, width: Math.max(leastSide, width), height: Math.max(leastSide, height) };
     },
   };
 }
@@ -133,9 +119,10 @@ export function writtenPage(page: BoardPage): BoardPage {
   if (!fit) return page;
   const back = backwards(scaleBetween(fit, page)!);
   const { width, height } = fit;
+  const change = scaling(back, (text) => writtenText(text, back));
   return {
     ...others,
-    ...changedLists(page, remembering(scaling(back), fit.written, fit.shown)),
+    ...changedLists(page, remembering(change, fit.written, fit.shown)),
     width,
     height,
   };
@@ -148,9 +135,10 @@ export function fittedPage(page: BoardPage, { width, height }: Size): BoardPage 
   const scale = scaleBetween(written, { width, height });
   if (!scale) return written;
   const { projectionWidth, projectionHeight } = written;
+  const change = fitting(scale, (text) => settledText(text, scale));
   return {
     ...written,
-    ...changedLists(written, fitting(scale)),
+    ...changedLists(written, change),
     width,
     height,
     ...(projectionWidth && { projectionWidth: projectionWidth * scale.x }),
@@ -188,8 +176,7 @@ export function showPage(page: BoardPage, { width, height }: Size, before = page
   const fit =
     known?.width === home.width && known.height === home.height
       ? known
-      : { ...home, shown: new WeakMap(), written: new WeakMap() };
-  Object.assign(page, changedLists(page, remembering(fitting(scale), fit.shown, fit.written)), board, {
-    fit,
-  });
+      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
+  const change = fitting(scale, (text) => shownText(text, scale));
+  Object.assign(page, changedLists(page, remembering(change, fit.shown, fit.written)), board, { fit });
 }

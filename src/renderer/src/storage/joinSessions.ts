@@ -1,6 +1,6 @@
 import type { Size } from "../../../shared/size.ts";
 import type { BoardDocument, BoardPage, SubBoard } from "../document/document.ts";
-import { fittedPage } from "../ink/pageFit.ts";
+import { fittedPage, writtenPage } from "../ink/pageFit.ts";
 import { maxSubBoardPages } from "./boardFile/format.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 
@@ -16,7 +16,7 @@ export function withinPages(work: BoardDocument, pageCap: number): BoardDocument
     if (pageIndex > index) pageIndex--;
   }
   if (pages.length > pageCap) {
-    const [first, ...others] = pages.splice(pageCap - 1);
+    const [first, ...others] = pages.splice(pageCap - 1).map(writtenPage);
     const last = [first!, ...others.map((page) => fittedPage(page, first!))];
     pages.push({
       ...first!,

@@ -6,7 +6,7 @@ import type { BoardDocument, BoardPage, PageImage, PageText } from "../../docume
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { rawBase64 } from "../../document/png.ts";
-import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
+import { newText, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { replyLayout } from "./layout.ts";
 
@@ -54,9 +54,11 @@ export async function placeAiReply(
   host.history.remember(host.doc);
   const layout = replyLayout(view, pictures, words !== "");
   let zIndex = nextZ(page);
-  const newItem = () => ({ id: crypto.randomUUID(), angleDegrees: 0, zIndex: zIndex++, aboveInk: false });
   const images = pictures.map(({ pngBase64 }, index) => ({
-    ...newItem(),
+    id: crypto.randomUUID(),
+    angleDegrees: 0,
+    zIndex: zIndex++,
+    aboveInk: false,
     ...layout.pictures[index]!,
     pngBase64,
   }));
@@ -64,15 +66,8 @@ export async function placeAiReply(
 
   let text: PageText | undefined;
   if (words) {
-    const fitted = shrinkToLongestLine({
-      text: words,
-      centerX: 0,
-      centerY: 0,
-      width: layout.textWidth,
-      height: 96,
-      ...newTextLook(page, host.boardColor()),
-      ...newItem(),
-    });
+    const size = { width: layout.textWidth, height: 96 };
+    const fitted = shrinkToLongestLine({ ...newText(page, host.boardColor(), words, size), zIndex });
     text = { ...fitted, ...layout.textCenter(fitted.height) };
     page.texts.push(text);
   }

@@ -2,7 +2,7 @@ import { wait } from "../../../../shared/wait.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { createPage, currentPage, isBlank, maxPages } from "../../document/pages.ts";
-import { fittedPage } from "../../ink/pageFit.ts";
+import { fittedPage, writtenPage } from "../../ink/pageFit.ts";
 
 /** An opened PDF. */
 export interface Slides {
@@ -66,13 +66,14 @@ export async function addSlides(
     );
     const shown = pages.includes(currentPage(doc)) ? currentPage(doc) : inView;
     const pageIndex = Math.max(0, pages.indexOf(shown));
-    const slides = added.map((slide) => fittedPage(slide, inView));
-    const images = [...inView.images, ...slides.flatMap((slide) => slide.images)];
-    const texts = [...inView.texts, ...slides.flatMap((slide) => slide.texts)];
+    const home = writtenPage(inView);
+    const slides = added.map((slide) => fittedPage(slide, home));
+    const images = [...home.images, ...slides.flatMap((slide) => slide.images)];
+    const texts = [...home.texts, ...slides.flatMap((slide) => slide.texts)];
     return {
       ...doc,
       pageIndex,
-      pages: pages.map((page) => (page === inView ? { ...page, images, texts } : page)),
+      pages: pages.map((page) => (page === inView ? { ...home, images, texts } : page)),
     };
   }
 

@@ -4,7 +4,7 @@ import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
-import { newTextLook, shrinkToLongestLine } from "../../document/texts.ts";
+import { newText, shrinkToLongestLine } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
 
@@ -51,15 +51,8 @@ export function createArrivals(host: ArrivalsHost) {
     if (!area || !text) return;
     history.remember(doc);
     const page = currentPage(doc);
-    const item = shrinkToLongestLine({
-      id: crypto.randomUUID(),
-      text,
-      centerX: 0,
-      centerY: 0,
-      width: Math.min(360, 0.32 * area.width),
-      height: 96,
-      ...newTextLook(page, host.boardColor()),
-    });
+    const size = { width: Math.min(360, 0.32 * area.width), height: 96 };
+    const item = shrinkToLongestLine(newText(page, host.boardColor(), text, size));
     page.texts.push({ ...item, ...centreFor(area, item) });
   }
 

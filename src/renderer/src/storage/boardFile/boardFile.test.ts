@@ -192,6 +192,24 @@ describe("a board file", () => {
     expect([raised!.centerX, raised!.centerY]).toEqual([100 - (129 - 20) / 2, 100]);
   });
 
+  it("keeps the lines of a text that a small display had made smaller than it is drawn", () => {
+    const measure = ({ fontSize }: { fontSize: number }) => {
+      const drawn = Math.max(20, fontSize);
+      return { width: (line: string) => (line.length * drawn) / 2, lineHeight: drawn };
+    };
+    const small = (text: string, width: number) => ({ ...note, text, fontSize: 14, width, height: 16 });
+    const texts = [small("Chlorophyll\nand light", 86), small("12", 20), small("Chlorophyll and light", 86)];
+    const reopened = (of: typeof texts) => {
+      const json = writeQuillet({ pageIndex: 0, pages: [{ ...createPage(), texts: of }] }, 1920, 1080);
+      return readQuillet(json, 1920, 1080, 100, measure)!.document.pages[0]!.texts;
+    };
+    const read = reopened(texts);
+    // The last one's line was broken already.
+    expect(read.map(({ width }) => width)).toEqual([123, 40, 86]);
+    expect(read.map(({ height }) => Math.round((height - 7) / 20))).toEqual([2, 1, 4]);
+    expect(reopened(read)).toEqual(read);
+  });
+
   it.each([
     [5, 4, 5, 4],
     [5, 1, 3, 1],

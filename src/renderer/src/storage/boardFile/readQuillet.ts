@@ -14,9 +14,8 @@ import type {
   SubBoard,
 } from "../../document/document.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
-import { isVisibleBox } from "../../document/rotatedBox.ts";
 import { type MeasureText, measureText } from "../../document/textLayout.ts";
-import { raiseToText } from "../../document/texts.ts";
+import { raiseToText, widenToText } from "../../document/texts.ts";
 import { refitPages } from "../../ink/pageFit.ts";
 import { defaultHighlighterWidth, defaultPenWidth, isGuid, maxSubBoardPages } from "./format.ts";
 import { createLongJson } from "./longJson.ts";
@@ -145,7 +144,7 @@ export function createBoardReader(pageCap = maxPages, measure: MeasureText = mea
       color: argbToCss(pickNumber(record, "ColorArgb") ?? black),
     };
     // In the fonts of another computer the lines may break anew, and the last ones would be cut off.
-    return isVisibleBox(text) ? raiseToText(text, measure) : text;
+    return raiseToText(widenToText(text, measure), measure);
   }
 
   function readPage(record: JsonRecord): BoardPage {
