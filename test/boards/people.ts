@@ -4,8 +4,9 @@
 //   await people.write();                // PEOPLE_ROUNDS and PEOPLE_SEED in the environment make other runs
 //   expect(people.faults(pages)).toEqual([]);            // with the pages as the program has stored them
 //
-// Each writes short lines and dots in places of their own, and lays the hand down beside the pen now and then. Who has
-// a board alone also wipes its upper edge, and with `atScreen` somebody writes there with the mouse.
+// Each writes short lines and dots in places of their own and leans the hand on the board now and then, in one part or
+// two. Who has a board alone also does so before the pen comes down, and wipes its upper edge. With `atScreen` somebody
+// writes there with the mouse.
 
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
@@ -126,30 +127,45 @@ export async function usePeople(page: Page, boards: Boards, options: PeopleOptio
   async function person(index: number): Promise<void> {
     const own = seededNumbers(seed * 100 + index);
     const board = places[index]!;
-    const [tip, hand] = [
-      { size: pen, contactId: 2 * index },
-      { size: palm, contactId: 2 * index + 1 },
-    ];
+    const tip = { size: pen, contactId: 3 * index };
     const alone = places.filter((place) => place === board).length === 1;
     let resting: Promise<unknown> | undefined;
+
+    /** The parts of the hand come down one after the other. */
+    async function lean(): Promise<void> {
+      const place = { x: 0.97, y: (index + 2) / (places.length + 2) };
+      const parts = [place, { ...place, y: place.y + 0.1 }].slice(own.below(2));
+      await Promise.all(
+        parts.map(async (from, part) => {
+          await pause(part * own.below(300));
+          const hand = { size: palm, contactId: 3 * index + 1 + part, speed: 0.002 };
+          await draw(others, board, [from, { ...from, x: 0.972 }], hand);
+        }),
+      );
+      resting = undefined;
+    }
+
     for (let cell = index; cell < columns * rows && !over; cell += places.length) {
       const y = wipedEdge + ((1 - wipedEdge) * (Math.floor(cell / columns) + 1)) / (rows + 2);
       const at = (share: number): Point => ({ x: (0.3 + (cell % columns) + 0.6 * share) / (columns + 1), y });
       if (own.below(4) === 0) {
         await draw(written, board, [at(0), at(0.003)], tip);
       } else {
-        await draw(written, board, [at(0), at(0.5)], { ...tip, stays: true });
-        if (!resting && own.below(2) === 0) {
-          const place = { x: 0.97, y: (index + 2) / (places.length + 2) };
-          resting = draw(others, board, [place, { ...place, x: 0.972 }], { ...hand, speed: 0.002 });
-          resting.finally(() => {
-            resting = undefined;
-          });
+        const leans = !resting && own.below(2) === 0;
+        const before = alone && own.below(2) === 0;
+        if (leans && before) {
+          resting = lean();
+          await pause(own.below(200));
         }
+        await draw(written, board, [at(0), at(0.5)], { ...tip, stays: true });
+        if (leans && !before) resting = lean();
         await pause(own.below(200));
         await draw(written, board, [at(0.5), at(1)], tip);
       }
-      if (alone && own.below(2) === 0) await wipe(board, own.below(columns), tip);
+      if (alone && own.below(2) === 0) {
+        await resting;
+        await wipe(board, own.below(columns), tip);
+      }
       await pause(own.below(200));
     }
     await resting;

@@ -187,7 +187,8 @@ describe("erasing", () => {
     await hands.touch([[500, 100]]);
     // Three parts of the line; a dot would be a third stroke too.
     expect((await strokes()).map(({ points }) => points.length > 1)).toEqual([true, true, true]);
-    await clock.pass(250);
+    // The touch before didn't prolong that moment.
+    await clock.pass(100);
     await hands.touch([[500, 300]]);
     expect((await strokes()).at(-1)!.points).toHaveLength(1);
   });

@@ -13,8 +13,3 @@ export function screenContactSize(width: number, height: number): number {
   const size = Math.max(width, height);
   return size > 1 ? size : 0;
 }
-
-/** Whether a contact erases by its size; right after an eraser lifted it does whatever its size. */
-export function autoErase(size: number, gate: number, graceActive: boolean): boolean {
-  return graceActive || size >= gate;
-}

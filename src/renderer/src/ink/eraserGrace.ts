@@ -1,10 +1,10 @@
-/** How long after an eraser lifted the next contact still erases. */
+/** How long after an eraser lifted whatever lands still erases. */
 const graceMs = 200;
 
 interface EraserGrace {
   active(): boolean;
+  /** Only for what erases by its size, or quick strokes would prolong the time for each other. */
   arm(): void;
-  clear(): void;
 }
 
 export function createEraserGrace(): EraserGrace {
@@ -13,9 +13,6 @@ export function createEraserGrace(): EraserGrace {
     active: () => performance.now() < until,
     arm: () => {
       until = performance.now() + graceMs;
-    },
-    clear: () => {
-      until = 0;
     },
   };
 }

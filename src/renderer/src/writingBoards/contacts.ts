@@ -15,13 +15,6 @@ export interface Touch {
 
 const sizeOf = ({ point: { width, height } }: Touch) => Math.max(width, height);
 
-/** The finest contacts come first: of a pen and a hand that land together, the pen writes and the hand rests. */
-export const touchesOf = ({ deviceIndex, points }: BoardFrame, board: BoardCard): Touch[] =>
-  points
-    .filter(({ contactId }) => contactId !== noContact)
-    .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }))
-    .sort((a, b) => sizeOf(a) - sizeOf(b));
-
 /** What the contacts of one role do. */
 export interface ContactRole {
   /** The contact is down here, and was at `before` when its board reported it last. */
@@ -36,19 +29,21 @@ export interface ContactRole {
   lasting?: true;
 }
 
-/** Does nothing until it lifts. */
-export const muted: ContactRole = { follow() {}, lift() {}, stop() {} };
-
 /**
  * What touches the boards. A contact has its role from the moment it lands until it lifts or its board is gone,
  * whatever happens in between, and its role hears of every kind of end.
  */
-interface BoardContacts<Role extends string> {
+export interface BoardContacts<Role extends string> {
+  /**
+   * What a board reports: what was down already, then what lifts and leaves the board to what lands with the same
+   * report. The finest lands first: of a pen and a hand, the pen writes and the hand rests.
+   */
+  touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact has the role, on one board or on any. */
+  /** Whether some contact has the role, on one board or on any. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex?: number): boolean;
-  /** The keys of those on the board that have the role. */
-  having(role: Role, deviceIndex: number): string[];
+  /** Where those on the board are that have the role, by their keys. */
+  having(role: Role, deviceIndex: number): ReadonlyMap<string, BoardPoint>;
   /** For a contact that has landed, or that somebody takes over. */
   give(touch: Pick<Touch, "key" | "board">, role: Role): void;
   /** One more sample of a contact that is down, or its first. While the boards rest only lasting roles hear of it. */
@@ -64,34 +59,54 @@ interface Contact<Role> {
   role: Role;
   deviceIndex: number;
   last?: BoardPoint;
+  heard: number;
 }
+
+/** Boards report what touches them again and again; what they don't mention for so long has lifted. */
+const silentMs = 1000;
 
 export function createBoardContacts<Role extends string>(
   roles: Record<Role, ContactRole>,
 ): BoardContacts<Role> {
   const contacts = new Map<string, Contact<Role>>();
 
+  function turn({ key, point }: Touch): number {
+    if (!point.pressed) return 1;
+    return contacts.has(key) ? 0 : 2;
+  }
+
   return {
+    touches: ({ deviceIndex, points }, board) =>
+      points
+        .filter(({ contactId }) => contactId !== noContact)
+        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }))
+        .sort((a, b) => turn(a) - turn(b) || sizeOf(a) - sizeOf(b)),
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
       [...contacts.values()].some(
-        (contact) => contact.role === role && (board === undefined || board === contact.deviceIndex),
+        (contact) =>
+          contact.role === role &&
+          (board === undefined || board === contact.deviceIndex) &&
+          performance.now() - contact.heard < silentMs,
       ),
     having: (role, board) =>
-      [...contacts].flatMap(([key, contact]) =>
-        contact.role === role && contact.deviceIndex === board ? key : [],
+      new Map(
+        [...contacts].flatMap(([key, { role: its, deviceIndex, last }]) =>
+          its === role && deviceIndex === board && last ? [[key, last]] : [],
+        ),
       ),
     give({ key, board: { deviceIndex } }, role) {
       const before = contacts.get(key);
       if (before?.role === role) return;
       if (before) roles[before.role].stop(key);
-      contacts.set(key, { ...before, role, deviceIndex });
+      contacts.set(key, { ...before, role, deviceIndex, heard: performance.now() });
     },
     follow(touch, resting = false) {
       const contact = contacts.get(touch.key);
       if (!contact) return;
       const before = contact.last;
       contact.last = touch.point;
+      contact.heard = performance.now();
       const role = roles[contact.role];
       if (!resting || role.lasting) role.follow(touch, before);
     },

@@ -11,7 +11,7 @@ import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts"
 import type { BoardView } from "../../ink/view.ts";
 import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
-import { autoErase, contactSizeAvailable, screenContactSize } from "../contactSize.ts";
+import { contactSizeAvailable, screenContactSize } from "../contactSize.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { LaserLayer } from "./laser.ts";
 
@@ -79,12 +79,15 @@ interface PointerInput {
   rescale(scale: Point): void;
 }
 
+/** A touch that erases by itself: a palm, or what still touches the screen right after one has lifted. */
+type AutoEraser = "palm" | "late";
+
 /** What a pointer does from its press to its release. */
 type Role =
   | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
-  | { kind: "interrupted"; palm: boolean }
+  | { kind: "interrupted"; auto: AutoEraser | undefined }
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
-  | { kind: "eraser"; path: Point[]; auto: boolean };
+  | { kind: "eraser"; path: Point[]; auto: AutoEraser | undefined };
 
 const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser", "eraser"]);
 
@@ -158,21 +161,21 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function startEraser(samples: readonly StrokePoint[], auto: boolean): Role {
+  function startEraser(samples: readonly StrokePoint[], auto?: AutoEraser): Role {
     const path = eraser.begin(samples);
     erase(path);
     return { kind: "eraser", path, auto };
   }
 
   /** A large touch erases, but never beside someone who is writing. One that goes on stays what it was. */
-  function isPalm({ pointerId, width, height }: PointerEvent): boolean {
+  function autoEraser({ pointerId, width, height }: PointerEvent): AutoEraser | undefined {
     const before = held.get(pointerId)?.role;
-    if (before?.kind === "interrupted") return before.palm;
+    if (before?.kind === "interrupted") return before.auto;
     if (!contactSizeAvailable() || ink.hasLocal() || roles().some(({ kind }) => kind === "highlighter")) {
-      return false;
+      return undefined;
     }
-    const size = screenContactSize(width, height);
-    return autoErase(size, settings.mainScreenEraserThreshold, screenGrace.active());
+    if (screenContactSize(width, height) >= settings.mainScreenEraserThreshold) return "palm";
+    return screenGrace.active() ? "late" : undefined;
   }
 
   /** The samples along an instrument's edge, or null where an instrument lies in the way. */
@@ -196,7 +199,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     if (takers.shape?.down(event)) return { kind: "shape" };
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : null;
     const samples = samplesAt(event);
-    if (tool === "eraser") return startEraser(samples, false);
+    if (tool === "eraser") return startEraser(samples);
 
     if (settings.inkTool === "laser") {
       laser.begin(pointerId, event.clientX, event.clientY);
@@ -204,10 +207,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     }
     if (event.pointerType === "touch") {
       if (erasers().some(({ auto }) => auto)) return { kind: "idle" };
-      if (isPalm(event)) {
-        screenGrace.clear();
-        return startEraser(samples, true);
-      }
+      const auto = autoEraser(event);
+      if (auto) return startEraser(samples, auto);
     }
     const kind = pointerKind(event);
     if (settings.inkTool === "highlighter") {
@@ -297,7 +298,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         break;
       case "eraser":
         erase(eraser.extend(role.path, samples));
-        if (role.auto && !erasers().some(({ auto }) => auto)) screenGrace.arm();
+        if (role.auto === "palm") screenGrace.arm();
         if (erasers().length === 0) erasing = {};
         redraw();
     }
@@ -331,8 +332,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       // It has not moved since the last time.
       if (role.kind === "interrupted") continue;
       release(last);
-      const palm = role.kind === "eraser" && role.auto;
-      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted", palm }, last });
+      const auto = role.kind === "eraser" ? role.auto : undefined;
+      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted", auto }, last });
     }
   }
 

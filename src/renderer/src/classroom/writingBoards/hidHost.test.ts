@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { leaningWriter } from "../../../../../test/boards/leaning.ts";
 import { seededNumbers } from "../../../../../test/support/seeded.ts";
 import type { BoardCard, BoardFrame, BoardPoint, EraserHull } from "../../../../shared/boards.ts";
 import { clamp } from "../../../../shared/clamp.ts";
@@ -295,7 +296,7 @@ describe("erasing", () => {
     lift(1, 1, 0.5);
   });
 
-  test("a small contact right after the eraser still erases, a later one writes", () => {
+  test("a small contact right after the eraser still erases, without making the next one erase too", () => {
     const { write, touch, lift, strokes } = setUp();
     const eraseAt = (x: number, size: number) => {
       touch(1, 1, x, size);
@@ -306,7 +307,7 @@ describe("erasing", () => {
     vi.advanceTimersByTime(150);
     eraseAt(0.6, pen);
     expect(strokes()).toHaveLength(3);
-    vi.advanceTimersByTime(250);
+    vi.advanceTimersByTime(100);
     write(1, 1, 0.92, 0.98);
     expect(strokes().at(-1)).toEqual([880, 940]);
   });
@@ -590,4 +591,55 @@ test("whatever goes on at the next board, the ink on this one is the same", () =
     written += alone.length;
   }
   expect(written).toBeGreaterThan(1000);
+});
+
+describe.each([false, true])("with one pen at a time: %s", (single) => {
+  test("a hand that leans beside the pen costs no ink", () => {
+    for (let seed = 1; seed <= 10; seed++) {
+      const { doc, settings } = setUp();
+      settings.subBoardSinglePoint = single;
+      const { lines, reports } = leaningWriter(seed, pen, 400);
+      let now = 0;
+      for (const { at, points } of reports) {
+        vi.advanceTimersByTime(at - now);
+        now = at;
+        sendFrame({ deviceIndex: 1, points });
+      }
+      const ends = doc.pages[0]!.strokes.map(({ points }) => [points[0]!.x, points.at(-1)!.x]);
+      const written = lines.map((line) => line.map(({ x }) => expect.closeTo(x * 960, -1)));
+      expect(ends, `with the seed ${seed}`).toEqual(written);
+    }
+  });
+
+  test("the fingers of a hand that wipes write nothing, also after a pause", () => {
+    const { settings, point, touch, write, strokes } = setUp();
+    settings.subBoardSinglePoint = single;
+    write(1, 0, 0.1, 0.9);
+    touch(1, 0, 0.3, felt);
+    const wipe = (x: number, pressed = true) => {
+      const fingers = [1, 2].map((id) => point(id, x + 0.05, 0.5 + id / 20, 120, pressed));
+      sendFrame({ deviceIndex: 1, points: [point(0, x, 0.5, felt, pressed), ...fingers] });
+      vi.advanceTimersByTime(5);
+    };
+    for (let x = 0.3; x < 0.5; x += 0.005) wipe(x);
+    vi.advanceTimersByTime(500);
+    for (let x = 0.5; x < 0.7; x += 0.005) wipe(x);
+    wipe(0.7, false);
+    expect(strokes()).toEqual([
+      [100, expect.any(Number)],
+      [expect.any(Number), 860],
+    ]);
+  });
+
+  test("a felt whose lift was never reported silences neither the pens of its board nor the next felt", () => {
+    const { settings, draw, write, strokes } = setUp();
+    settings.subBoardSinglePoint = single;
+    draw(1, 0, 0.8, 0.9, felt);
+    write(1, 1, 0.1, 0.3);
+    vi.advanceTimersByTime(1000);
+    write(1, 1, 0.4, 0.6);
+    vi.advanceTimersByTime(1000);
+    write(1, 2, 0.3, 0.7, felt);
+    expect(strokes()).toEqual([[100, expect.any(Number)]]);
+  });
 });

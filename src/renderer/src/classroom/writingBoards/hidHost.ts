@@ -13,17 +13,11 @@ import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import {
-  type ContactRole,
-  createBoardContacts,
-  muted,
-  type Touch,
-  touchesOf,
-} from "../../writingBoards/contacts.ts";
+import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
-import { autoErase } from "../contactSize.ts";
+import { createPensAndHands } from "../../writingBoards/pensAndHands.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -57,8 +51,6 @@ export interface HidHost {
   /** The canvas has another size, by these factors. Pens write on, wherever their boards lie on it now. */
   rescale(scale: Point): void;
 }
-
-type Role = "pen" | "eraser" | "snip" | "muted";
 
 export function createHidHost(options: HidHostOptions): HidHost {
   const { roster, ink, canvas, settings, penColor, penSize, writingPage, aiSnip } = options;
@@ -115,6 +107,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
     stop: erasers.end,
   };
 
+  /** What touches the board right after an eraser has lifted still erases, but doesn't prolong that time. */
+  const lateEraser: ContactRole = { ...eraser, lift: ({ key }) => erasers.end(key) };
+
   function feedSnip({ key, board, point }: Touch) {
     const [sample] = samplesAt(board, point);
     if (!sample) return snip.stop(key);
@@ -130,7 +125,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     lasting: true,
   };
 
-  const contacts = createBoardContacts<Role>({ pen, eraser, snip, muted });
+  const contacts = createPensAndHands({ pen, eraser, lateEraser, snip });
 
   /** A stroke ends where its board was; it never runs on into another slot. */
   function syncRoster() {
@@ -146,39 +141,40 @@ export function createHidHost(options: HidHostOptions): HidHost {
     known = present;
   }
 
-  /**
-   * Each board goes by its own pens and erasers: somebody else may wipe the next one. A hand that `lay` there before
-   * the boards could write doesn't begin to erase then.
-   */
-  function landing({ board: { deviceIndex }, point }: Touch, lay: boolean): Exclude<Role, "snip"> {
-    const besidePen = contacts.any("pen", deviceIndex);
-    const stillWiping = !besidePen && (graces.get(deviceIndex)?.active() ?? false);
-    const size = Math.max(point.width, point.height);
-    if (contacts.any("eraser", deviceIndex)) return "muted";
-    if (!autoErase(size, settings.eraserThreshold, stillWiping)) return "pen";
-    return besidePen || lay || fresh.has(deviceIndex) ? "muted" : "eraser";
+  const large = ({ point }: Touch) => Math.max(point.width, point.height) >= settings.eraserThreshold;
+
+  /** Each board goes by its own pens and erasers: somebody else may wipe the next one. */
+  function landing(touch: Touch, lay: boolean) {
+    const { deviceIndex } = touch.board;
+    const role = contacts.landing(deviceIndex, {
+      large: large(touch),
+      lay: lay || fresh.has(deviceIndex),
+    });
+    if (role === "eraser" && contacts.any("eraser", deviceIndex)) return "muted";
+    const stillWiping = !lay && graces.get(deviceIndex)?.active() && !contacts.any("pen", deviceIndex);
+    return role === "pen" && stillWiping ? "lateEraser" : role;
   }
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
   function muteOtherPens(board: BoardCard) {
-    for (const key of contacts.having("pen", board.deviceIndex)) {
+    for (const key of contacts.having("pen", board.deviceIndex).keys()) {
       if (ink.speck(key)) ink.drop(key);
       contacts.give({ key, board }, "muted");
     }
   }
 
   function land(touch: Touch, resting: boolean) {
+    // A pen that comes while the boards rest writes as soon as it may.
+    if (resting && !large(touch)) return;
     const afterSnip = contacts.role(touch.key) === "snip";
     const role = landing(touch, resting || afterSnip);
-    // A pen that comes while the boards rest writes as soon as it may.
-    if (resting && role === "pen") return;
     if (role === "pen" && settings.subBoardSinglePoint) {
       // Whoever was writing through the snip goes on.
       if (afterSnip && contacts.any("pen", touch.board.deviceIndex)) return contacts.give(touch, "muted");
       muteOtherPens(touch.board);
     }
     contacts.give(touch, role);
-    if (role !== "muted" && !writingPage()) options.showWritingPage();
+    if (role !== "muted" && role !== "resting" && !writingPage()) options.showWritingPage();
   }
 
   function press(touch: Touch, resting: boolean) {
@@ -202,15 +198,14 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
-    const touches = touchesOf(frame, board);
+    const touches = contacts.touches(frame, board);
     const landed = touches.filter(({ key, point }) => point.pressed && !contacts.role(key));
     for (const touch of touches) {
+      // With one pen at a time, of several that land together the finest writes.
+      const spare = settings.subBoardSinglePoint && touch !== landed[0] && !large(touch);
       if (!touch.point.pressed) contacts.lift(touch);
-      else if (!landed.includes(touch)) press(touch, resting);
-    }
-    for (const touch of landed) {
-      // A touch that only names its board writes nothing until it lifts, nor does one that lands with the only pen.
-      if (asked || (settings.subBoardSinglePoint && touch !== landed[0])) contacts.give(touch, "muted");
+      // A touch that only names its board writes nothing until it lifts.
+      else if (landed.includes(touch) && (asked || spare)) contacts.give(touch, "muted");
       else press(touch, resting);
     }
   }

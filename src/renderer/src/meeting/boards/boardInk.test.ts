@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { leaningWriter } from "../../../../../test/boards/leaning.ts";
 import type { BoardCard, BoardFrame } from "../../../../shared/boards.ts";
 import { createDocument, createPage } from "../../document/pages.ts";
 import { createLiveInk } from "../../ink/liveInk.ts";
@@ -209,6 +210,21 @@ test("of a hand and a pen that land together, as when their board is back, the p
   expect([strokes().length, told]).toEqual([1, []]);
 });
 
+test("a pen that lands with the very report in which a felt lifts writes", () => {
+  const { send, drag, touch, strokes } = setUp();
+  touch(1, eraser, 600, 500);
+  const point = { x: 0.5, y: 0.5, width: 1, pressure: 0 };
+  send({
+    deviceIndex: 0,
+    points: [
+      { ...point, contactId: 0, height: pen, pressed: true },
+      { ...point, contactId: 1, height: eraser, pressed: false },
+    ],
+  });
+  drag(0, pen, 200, 0);
+  expect(strokes()).toHaveLength(1);
+});
+
 test("a pen that came down while the boards rested writes on afterwards, also beside a palm that came later", () => {
   const { state, touch, drag, strokes, told } = setUp();
   state.dialog = true;
@@ -303,4 +319,20 @@ test("a circle hears that the board under its finger is gone, and nothing else",
   state.ready = false;
   roster.touch();
   expect(told).toEqual(["0:0 is gone"]);
+});
+
+test("a hand that leans beside the pen costs no ink", () => {
+  for (let seed = 1; seed <= 10; seed++) {
+    const { send, strokes } = setUp();
+    const { lines, reports } = leaningWriter(seed, pen, 400);
+    let now = 0;
+    for (const { at, points } of reports) {
+      vi.advanceTimersByTime(at - now);
+      now = at;
+      send({ deviceIndex: 0, points });
+    }
+    const ends = strokes().map(({ points }) => [points[0]!.x, points.at(-1)!.x]);
+    const written = lines.map((line) => line.map(({ x }) => expect.closeTo(x * 1000, -1)));
+    expect(ends, `with the seed ${seed}`).toEqual(written);
+  }
 });

@@ -2,15 +2,10 @@ import { type BoardCard, type BoardPoint, contactKey } from "../../../../shared/
 import type { BoardApi } from "../../../../shared/channels.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import {
-  type ContactRole,
-  createBoardContacts,
-  muted,
-  type Touch,
-  touchesOf,
-} from "../../writingBoards/contacts.ts";
+import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
+import { createPensAndHands } from "../../writingBoards/pensAndHands.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { FingerTaker } from "../feature.ts";
 import { createGlassPens } from "../glass/glassPens.ts";
@@ -40,9 +35,6 @@ interface MeetingInk {
   /** Finishes what the boards write and erase, and keeps it. Hands that stay down go on with their next sample. */
   pause(): void;
 }
-
-/** Pens and erasers exclude each other on one board: the later one is muted. */
-type Role = "pen" | "finger" | "eraser" | "explain" | "muted";
 
 /** The largest side of a contact, in 0.1 mm. */
 const finePenRaw = 10;
@@ -130,7 +122,8 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const finger: ContactRole = {
     follow(touch) {
       const at = fingerAt(touch);
-      if (contacts.any("pen")) contacts.give(touch, "muted");
+      const { deviceIndex } = touch.board;
+      if (contacts.any("pen")) contacts.give(touch, contacts.any("pen", deviceIndex) ? "resting" : "muted");
       else if (at) swipe.follow(touch.key, at);
     },
     lift(touch) {
@@ -156,17 +149,18 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     lasting: true,
   };
 
-  const contacts = createBoardContacts<Role>({ pen, finger, eraser, explain, muted });
+  const contacts = createPensAndHands({ pen, finger, eraser, explain });
 
   /** A pen that comes while the boards rest writes as soon as it may. */
-  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean): Role {
+  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean) {
     const taker = host.fingers();
     const kind = sizeOf(point);
     if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
-    if (kind !== "pen") {
-      return resting || fresh.has(deviceIndex) || contacts.any("pen", deviceIndex) ? "muted" : kind;
-    }
-    return contacts.any("eraser", deviceIndex) ? "muted" : "pen";
+    const role = contacts.landing(deviceIndex, {
+      large: kind !== "pen",
+      lay: resting || fresh.has(deviceIndex),
+    });
+    return role === "eraser" ? kind : role;
   }
 
   function receive(touch: Touch, resting: boolean): void {
@@ -189,7 +183,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!board) return;
     const rests = resting();
     if (rests) contacts.pause();
-    for (const touch of touchesOf(frame, board)) receive(touch, rests);
+    for (const touch of contacts.touches(frame, board)) receive(touch, rests);
   });
 
   api.onBoardsHull((hull) => {
