@@ -32,7 +32,7 @@ export interface FirmwareStatus {
   matchErr: boolean;
   doneErr: boolean;
   writing: boolean;
-  /** Also when all is written and the frame hasn't started it yet: if it can't, the update goes on. */
+  /** Also when all is written and the frame hasn't started it yet: if it can't, the update fails after all. */
   detecting: boolean;
   /** Start and Stop may be offered. */
   buttonsEnabled: boolean;

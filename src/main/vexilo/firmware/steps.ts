@@ -164,7 +164,10 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
         errand.wish = { is: "nothing" };
         return;
       case "bootloader":
-        return startAgain(errand, update);
+        if (update.isFlashing) return startAgain(errand, update);
+        // Nobody waits for it any more, and this may be another that was plugged in instead.
+        update.image = "unsent";
+        return giveUp(errand);
       case "returning":
         if (update.isFlashing && isAway(frame, performance.now(), update.image === "sent")) showAway(update);
         return;

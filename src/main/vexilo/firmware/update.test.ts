@@ -492,29 +492,48 @@ test("a tool that closes within moments of Start holds no frame", async () => {
   }
 });
 
+/** A packet is lost once, or the frame's memory fails once. */
+function failOnce(frame: SimulatedFrame): void {
+  const { answersPackets } = frame.own;
+  let losses = 1;
+  frame.manner = ([id, , sub]) => {
+    if (id !== 0xfb || sub !== (answersPackets ? 0x03 : 0x02) || losses-- <= 0) return "answer";
+    frame.flashed?.fill(0);
+    return answersPackets ? "answer" : "silent";
+  };
+}
+
+test("a frame that has missed a packet is written again if it is back in its bootloader after a while", async () => {
+  const { frame, service, path, reaches, end } = await prepare({ answersPackets: false });
+  failOnce(frame);
+  await service.firmStart(path);
+  await reaches(({ writing }) => writing);
+  frame.own.restartMs = 5000;
+  await until(() => sent(frame, "fba001").length > 1);
+  expect(await end()).toMatchObject({ phase: "done", doneText: "complete" });
+  expect([frame.flashed, frame.inBootloader]).toEqual([payload, false]);
+});
+
 test.each([
-  ["in silence", false, 5000],
   ["in silence", false, 30_000],
   ["with an answer to each", true, 5000],
 ])(
-  "a frame that takes packets %s is written again if it is back in its bootloader after a while",
+  "a frame that takes packets %s isn't written unasked if it is back in its bootloader when nobody waits for it",
   async (_how, answersPackets, restartMs) => {
     const { frame, service, path, reaches, end } = await prepare({ answersPackets });
-    let losses = 1;
-    frame.manner = ([id, , sub]) => {
-      // A packet is lost once, or the frame's memory fails once.
-      if (id !== 0xfb || sub !== (answersPackets ? 0x03 : 0x02) || losses-- <= 0) return "answer";
-      frame.flashed?.fill(0);
-      return answersPackets ? "answer" : "silent";
-    };
+    failOnce(frame);
     await service.firmStart(path);
     await reaches(({ writing }) => writing);
     frame.own.restartMs = restartMs;
-    await until(() => sent(frame, "fba001").length > 1);
-    await end();
+    await reaches(({ writing }) => !writing);
     await until(() => !service.firmStatus().detecting);
-    expect(service.firmStatus()).toMatchObject({ phase: "done", doneText: "complete" });
-    expect([frame.flashed, frame.inBootloader]).toEqual([payload, false]);
+    expect(service.firmStatus()).toMatchObject(unreachable);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([sent(frame, "fba001").length, frame.handles.size]).toEqual([1, 0]);
+
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ phase: "done" });
+    expect(frame.flashed).toEqual(payload);
   },
 );
 
