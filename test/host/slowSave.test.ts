@@ -19,31 +19,39 @@ async function saveLesson() {
     await press("menu");
     await press(command);
   };
-  await inMenu("save");
-  return { program, folder: program.folders.documents, exit: () => inMenu("exit") };
+  const save = () => inMenu("save");
+  await save();
+  return { program, folder: program.folders.documents, save, exit: () => inMenu("exit") };
 }
 
 async function saveMeeting() {
   const { program, write, press } = await startMeeting([{ position: 5 }], slowDrive);
   await write(0, [0.2, 0.5], [0.4, 0.5]);
-  await press("save");
-  return { program, folder: join(program.folders.desktop, "UserFile"), exit: () => press("exit") };
+  const save = () => press("save");
+  await save();
+  return { program, folder: join(program.folders.desktop, "UserFile"), save, exit: () => press("exit") };
 }
 
 test.each([
   ["lesson", saveLesson, /^lesson.quillet$/],
   ["meeting", saveMeeting, /^[\d-]+.pdf$/],
-])("Exit has people wait while a %s is uploaded, and ends with it", async (_name, save, name) => {
-  const { program, folder, exit } = await save();
-  const files = () => readdirSync(folder).join();
-  await expect.poll(files).toMatch(/^\.[^,]+\.tmp$/);
-  const page = await program.board();
-  await exit();
-  await page.locator("#please-wait").getByText("Please wait…").waitFor();
-  // Whoever presses again or closes the window does no harm.
-  await exit();
-  await program.close(page);
-  writeFileSync(join(program.folders.home, "uploaded"), "");
-  expect(await program.exited).toBe(0);
-  expect(files()).toMatch(name);
-});
+])(
+  "Save and Exit have people wait while a %s is uploaded, and the program ends with it",
+  async (_name, start, name) => {
+    const { program, folder, save, exit } = await start();
+    const files = () => readdirSync(folder).join();
+    await expect.poll(files).toMatch(/^\.[^,]+\.tmp$/);
+    const page = await program.board();
+    await save();
+    const notice = page.locator("#prompt-backdrop", { hasText: "Please wait…" });
+    await notice.getByRole("button").click();
+    await exit();
+    await page.locator("#please-wait").getByText("Please wait…").waitFor();
+    // Whoever presses again or closes the window does no harm.
+    await exit();
+    await program.close(page);
+    writeFileSync(join(program.folders.home, "uploaded"), "");
+    expect(await program.exited).toBe(0);
+    expect(files()).toMatch(name);
+  },
+);

@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createShareFolder } from "../config/sharePlaces.ts";
 import { dropUnfinished, replaceFile, sweepOwnFolder } from "./replaceFile.ts";
+import { createSnapshotStore } from "./snapshots.ts";
+import { createTextParts } from "./textParts.ts";
 
 vi.mock("node:fs/promises", async (real) => {
   const module = await real<typeof fs>();
@@ -146,6 +148,22 @@ it.each<[string, (step: DriveStep, length: number) => number, number, [string, n
   expect(await drive.outcome(replaceFile(at("a"), megabytes(length)))).toEqual(outcome);
   await drive.wakeUp();
 });
+
+it.each<[string, (step: DriveStep, length: number) => number, number]>([
+  ["at the end", (step) => (step === "close" ? 1e5 : 0), 1],
+  // It has been slow once before.
+  ["in the middle", (step, length) => (step === "close" ? 0 : length > 12 ? 1e5 : length > 8 ? 3 : 0), 40],
+])(
+  "holds an exit no longer than a minute when the session's drive hangs %s",
+  async (_name, answerTo, length) => {
+    const drive = await slowDrive(answerTo);
+    const parts = createTextParts();
+    parts.add([["page", "1".repeat(length * 2 ** 20)]]);
+    const session = createSnapshotStore(at("a"), parts);
+    expect(await drive.outcome(session.saveParts(0, ["page"]))).toEqual([dead, 1]);
+    await drive.wakeUp();
+  },
+);
 
 it.each([
   ["takes the place of the old one", async () => {}, "1"],

@@ -64,6 +64,11 @@ const stateOf = (path: string): Promise<string> =>
 /** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
 const leastClosingSeconds = 600;
 
+interface Drive {
+  /** False where the program keeps its own files: no browser's profile could live on a drive that uploads them. */
+  mayUpload?: boolean;
+}
+
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
@@ -71,6 +76,7 @@ const leastClosingSeconds = 600;
 export function replaceFile(
   path: string,
   data: string | Uint8Array | Iterable<string | Uint8Array>,
+  { mayUpload = true }: Drive = {},
 ): Promise<void> {
   let temporary = "";
   return whileMoving(async ({ moved, givenUp }) => {
@@ -89,8 +95,8 @@ export function replaceFile(
         // Past the umask; the file systems of USB sticks have no rights to set.
         if (mode !== undefined) await file.chmod(mode).catch(() => {});
         const pieces = typeof data === "string" || data instanceof Uint8Array ? [data] : data;
-        const written = await writeThrough(file, pieces, moved);
-        if (!givenUp()) moved(Math.max(leastClosingSeconds, secondsFor(written)));
+        const written = await writeThrough(file, pieces, mayUpload, moved);
+        if (!givenUp()) moved(mayUpload ? Math.max(leastClosingSeconds, secondsFor(written)) : 0);
       } finally {
         await file.close();
       }

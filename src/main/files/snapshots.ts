@@ -26,7 +26,8 @@ export function createSnapshotStore(path: string, parts: TextParts) {
       if (texts.every((text) => text === "")) return;
       return enqueue(async () => {
         await stretches.close();
-        await replaceFile(path, snapshotText(pageIndex(currentIndex), texts));
+        // The exit waits for it.
+        await replaceFile(path, snapshotText(pageIndex(currentIndex), texts), { mayUpload: false });
       });
     },
     /** A file that can't be looked at just now may well be there. */

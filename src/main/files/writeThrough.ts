@@ -10,6 +10,7 @@ export const secondsFor = (bytes: number): number => (30 * bytes) / stepBytes;
 export async function writeThrough(
   file: FileHandle,
   data: Iterable<string | Uint8Array>,
+  mayUpload: boolean,
   moved: (nextSeconds?: number) => void,
 ): Promise<number> {
   let written = 0;
@@ -24,7 +25,7 @@ export async function writeThrough(
     const seconds = (performance.now() - began) / 1000;
     firstSeconds ??= seconds;
     // Some network drives upload the whole file each time. They get the time for it, and only when the file has doubled.
-    uploadsAll ||= seconds > Math.max(1, 3 * firstSeconds);
+    uploadsAll ||= mayUpload && seconds > Math.max(1, 3 * firstSeconds);
     nextSync = written + (uploadsAll ? written : stepBytes);
     nextSeconds = uploadsAll ? secondsFor(nextSync) : 3 * seconds;
   }

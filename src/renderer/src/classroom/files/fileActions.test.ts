@@ -384,6 +384,27 @@ it.each([
 });
 
 it.each([
+  { ms: 900, told: [] },
+  { ms: 60_000, told: [text("message.sharing")] },
+])("has whoever saves again wait for a file that takes $ms ms", async ({ ms, told }) => {
+  const notices: string[] = [];
+  vi.mocked(ask).mockImplementation(({ body, bind }) => {
+    notices.push(body);
+    return new Promise((resolve) => (bind ? bind(resolve) : resolve("ok")));
+  });
+  api.pickSave.mockResolvedValue({ path: "a.quillet", format: "quillet" });
+  api.writeParts.mockReturnValue(new Promise((resolve) => setTimeout(resolve, ms)));
+  const saved = files.save();
+  await vi.advanceTimersByTimeAsync(0);
+  const again = [files.save(), files.open()];
+  await vi.advanceTimersByTimeAsync(ms);
+  // The notice has gone by itself.
+  await Promise.all([saved, ...again]);
+  expect(notices).toEqual([...told, text("message.save_success")]);
+  expect(api.pickSave).toHaveBeenCalledOnce();
+});
+
+it.each([
   ["cancel", false],
   ["discard", true],
 ])("does not leave without a word when the work cannot be stored: %s", async (choice, leaves) => {

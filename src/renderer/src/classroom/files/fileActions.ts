@@ -123,7 +123,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
 
   /** One at a time: a dialog for a file may be open. */
   async function whenFree(work: () => Promise<void>) {
-    if (busy) return;
+    if (busy) return writes.pressedAgain();
     busy = true;
     try {
       await work();

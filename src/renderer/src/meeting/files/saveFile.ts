@@ -26,7 +26,10 @@ export function createSaveFile(
   }
 
   return async () => {
-    if (busy) return false;
+    if (busy) {
+      await writes.pressedAgain();
+      return false;
+    }
     busy = true;
     try {
       const path = await writes.during(write());
