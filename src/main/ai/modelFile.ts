@@ -2,7 +2,7 @@ import type { AiCustomModel } from "../../shared/ai.ts";
 import { asText, isRecord } from "../../shared/json.ts";
 import { builtInAiUrl } from "../config/aiPortal.ts";
 import { readJson } from "../files/readJson.ts";
-import { replaceFile } from "../files/replaceFile.ts";
+import { replaceOwnFile } from "../files/replaceFile.ts";
 import { setAside } from "../files/setAside.ts";
 import { isWebAddress } from "./addresses.ts";
 
@@ -52,5 +52,5 @@ export async function writeModels(
   if (before === "unreadable") throw new Error("The list of chat models can't be read");
   if (before === "damaged") await setAside(file);
   const Items = models.map(({ id, name, url }) => ({ Id: id, Name: name, Url: url }));
-  await replaceFile(file, JSON.stringify({ Items }, null, 2));
+  await replaceOwnFile(file, JSON.stringify({ Items }, null, 2));
 }

@@ -2,7 +2,7 @@ import type { AppConfig } from "../../shared/config.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord } from "../../shared/json.ts";
 import { readJson } from "../files/readJson.ts";
-import { replaceFile } from "../files/replaceFile.ts";
+import { replaceOwnFile } from "../files/replaceFile.ts";
 import { setAside } from "../files/setAside.ts";
 import { type AiPortal, chooseAiPortal, readAiPortal } from "./aiPortal.ts";
 import { applyPatch, toPageConfig } from "./pageView.ts";
@@ -32,7 +32,7 @@ export function createConfigStore(host: ConfigHost) {
   // Until the file has been read or found missing, writing could destroy settings that are only out of reach.
   let saving = false;
 
-  const write = () => replaceFile(host.file, writeConfigFile(current));
+  const write = () => replaceOwnFile(host.file, writeConfigFile(current));
   const shareFolder = createShareFolder(host.folders);
 
   async function tell(): Promise<AppConfig> {

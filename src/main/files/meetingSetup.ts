@@ -3,7 +3,7 @@ import { thumbMax, thumbMin } from "../../shared/config.ts";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord, type JsonRecord } from "../../shared/json.ts";
 import { readJson } from "./readJson.ts";
-import { replaceFile } from "./replaceFile.ts";
+import { replaceOwnFile } from "./replaceFile.ts";
 
 const clampWidth = (width: unknown): number =>
   typeof width === "number" && width > 0 ? clamp(Math.round(width), thumbMin, thumbMax) : thumbMin;
@@ -37,7 +37,7 @@ export function createMeetingSetup(path: string) {
         if (Math.abs(stored - next) < 0.5) return;
         const changed = { ...setup, PagePreviewWidth: next };
         try {
-          await replaceFile(path, JSON.stringify(changed, null, 2));
+          await replaceOwnFile(path, JSON.stringify(changed, null, 2));
           known = changed;
         } catch (error) {
           console.error("[main] meeting-setup.json was not written", error);

@@ -64,11 +64,6 @@ const stateOf = (path: string): Promise<string> =>
 /** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
 const leastClosingSeconds = 600;
 
-interface Drive {
-  /** False where the program keeps its own files: no browser's profile could live on a drive that uploads them. */
-  mayUpload?: boolean;
-}
-
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
@@ -76,7 +71,7 @@ interface Drive {
 export function replaceFile(
   path: string,
   data: string | Uint8Array | Iterable<string | Uint8Array>,
-  { mayUpload = true }: Drive = {},
+  mayUpload = true,
 ): Promise<void> {
   let temporary = "";
   return whileMoving(async ({ moved, givenUp }) => {
@@ -110,3 +105,10 @@ export function replaceFile(
     // What was given up isn't waited for at the end either.
   }).finally(() => unfinished.delete(temporary));
 }
+
+/**
+ * The same in the program's own folder. Its start and its exit wait for that, and no browser's profile could live on a drive
+ * that uploads its files.
+ */
+export const replaceOwnFile = (path: string, data: string | Iterable<string>): Promise<void> =>
+  replaceFile(path, data, false);

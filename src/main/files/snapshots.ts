@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { createJobQueue } from "../../shared/jobQueue.ts";
-import { replaceFile } from "./replaceFile.ts";
+import { replaceOwnFile } from "./replaceFile.ts";
 import { setAside } from "./setAside.ts";
 import { createStretches } from "./stretches.ts";
 import type { TextParts } from "./textParts.ts";
@@ -26,8 +26,7 @@ export function createSnapshotStore(path: string, parts: TextParts) {
       if (texts.every((text) => text === "")) return;
       return enqueue(async () => {
         await stretches.close();
-        // The exit waits for it.
-        await replaceFile(path, snapshotText(pageIndex(currentIndex), texts), { mayUpload: false });
+        await replaceOwnFile(path, snapshotText(pageIndex(currentIndex), texts));
       });
     },
     /** A file that can't be looked at just now may well be there. */
