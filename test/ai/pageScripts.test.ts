@@ -286,6 +286,15 @@ describe("any chat page", () => {
     }
   });
 
+  test("tells which pictures beside its input have not been sent", async () => {
+    await visit("plain");
+    await page.evaluate(() => {
+      const picture = (address: string) => `<img src="/${address}" width="90" height="90">`;
+      document.body.innerHTML = `<div><p class="user-message">Why? ${picture("sent")}</p>${picture("kept")}<textarea></textarea></div>`;
+    });
+    expect(await run("noteComposer")).toEqual([expect.stringMatching(/kept$/)]);
+  });
+
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
     for (const name of ["chatgpt", "doubao", "plain", "loose"] as const) {
       const site = await visit(name);
