@@ -2,6 +2,7 @@
 
 import type { PastedDraft } from "../shared/chatScripts.ts";
 import { all, boxAtLeast, inputText, labelOf, sourceOf, visible } from "./elements.ts";
+import { markup as replies } from "./peek/markup.ts";
 import { disabled, sendLabels, uploadMarker } from "./signs.ts";
 
 /** What the page showed when the question's words were in its input, and its pictures still to come. */
@@ -67,10 +68,8 @@ const sendButtons = (root: ParentNode) =>
   all(root, "button").filter((button) => sendLabels.includes(labelOf(button)) && visible(button));
 const enabledIn = (buttons: HTMLElement[]) => buttons.filter((button) => !button.matches(disabled)).length;
 
-const shownPictures = (root: ParentNode) =>
-  all(root, markup.preview)
-    .filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview))
-    .map(addressOf);
+const previews = (root: ParentNode) =>
+  all(root, markup.preview).filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview));
 
 export function noteComposer(): string[] {
   const outermost = composerBoxes().at(-1);
@@ -82,11 +81,15 @@ export function noteComposer(): string[] {
     look: "",
     since: 0,
   };
-  return outermost ? shownPictures(outermost) : [];
+  // A short conversation may stand in the same box, with what has been sent.
+  const unsent = outermost
+    ? previews(outermost).filter((picture) => !picture.closest(replies.userMessage))
+    : [];
+  return unsent.map(addressOf);
 }
 
 const holdsPictures = (root: Element) =>
-  shownPictures(root).some((picture) => !window.__qlComposer?.pictures.has(picture));
+  previews(root).some((picture) => !window.__qlComposer?.pictures.has(addressOf(picture)));
 
 const holdsWords = () => {
   const input = chatInput();

@@ -286,6 +286,15 @@ describe("any chat page", () => {
     }
   });
 
+  test("tells which pictures beside its input have not been sent", async () => {
+    await visit("plain");
+    await page.evaluate(() => {
+      const picture = (address: string) => `<img src="/${address}" width="90" height="90">`;
+      document.body.innerHTML = `<div><p class="user-message">Why? ${picture("sent")}</p>${picture("kept")}<textarea></textarea></div>`;
+    });
+    expect(await run("noteComposer")).toEqual([expect.stringMatching(/kept$/)]);
+  });
+
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
     for (const name of ["chatgpt", "doubao", "plain", "loose"] as const) {
       const site = await visit(name);
@@ -354,7 +363,7 @@ describe("any chat page", () => {
         "7. a\n8. b\na. c\n2. d\n1. e",
       '<ul style="list-style: none"><li>a</li></ul><ol><li style="display: flex">b</li></ol><style>.no::marker { content: "" }</style><ol><li class=no>c</li></ol>':
         "a\nb\nc",
-      '<style>ol { counter-reset: n 1; list-style: none } li { counter-increment: n } .a { display: flex } .a::before { content: counter(n) } .b::before { content: "Step " counters(n, ".") ":" } .c::before { content: "\\200b\\e900" }</style><ol><li class=a>Mix</li><li class=b>Wait</li><li class=c>Eat</li></ol>':
+      '<style>ol { counter-reset: n; list-style: none } li { counter-increment: n } .a { display: flex } .a::before { content: counter(n) } .b::before { content: "Step " counters(n, ".") ":" } .c::before { content: "\\200b\\e900" }</style><ol start=2><li class=a>Mix</li><li class=b>Wait</li><li class=c>Eat</li></ol>':
         "2. Mix\nStep 3: Wait\nEat",
       '<p>So <span class="katex-display"><span class="katex"><annotation>\\begin{aligned}x &= 1 + 1 \\\\ &= 2\\end{aligned}</annotation></span></span> at last</p>':
         "So\nx = 1 + 1\n= 2\nat last",

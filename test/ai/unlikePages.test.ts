@@ -95,6 +95,26 @@ test("a picture that the page keeps over a reload is left to the teacher, with t
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50, 60], [70]]);
 }, 360_000);
 
+test("a page that sends by loading the next one gets further questions beside the picture of an earlier one", async () => {
+  const { api, openSite } = await startWithChat();
+  const site = await openSite("plain");
+  await site.run(
+    (picture) => {
+      localStorage.message = picture;
+      const send = (event: KeyboardEvent) => {
+        if (event.key !== "Enter") return;
+        event.stopPropagation();
+        location.reload();
+      };
+      addEventListener("keydown", send, true);
+    },
+    site.picture(300, 200),
+  );
+  await api.aiAsk(question(50));
+  await api.aiAsk(question(60));
+  expect(widthsOf((await site.message(0)).images)).toEqual([60]);
+}, 360_000);
+
 test("what is wanted of a reply belongs to its own question, also to one that is sent by hand", async () => {
   const { api, openSite, bar } = await startWithChat();
   const site = await openSite("plain");

@@ -27,30 +27,9 @@ function numberOf(item: Element, list: Element): number {
   return number;
 }
 
-/** From "item 1 other 0", as styles list what happens to counters. */
-function changeOf(name: string, changes: string): number | undefined {
-  const words = changes.split(" ");
-  const at = words.indexOf(name);
-  return at < 0 ? undefined : Number(words[at + 1]);
-}
-
-/** Notes where a counter of the page's own stands at the items of a list, which no page tells. */
-function countItems(list: Element, name: string, counts: Map<Element, number>): void {
-  let count = changeOf(name, getComputedStyle(list).counterReset) ?? 0;
-  for (const item of itemsOf(list)) {
-    for (const style of [getComputedStyle(item), getComputedStyle(item, "::before")]) {
-      if (style.display === "none" || style.content === "none") continue;
-      count = changeOf(name, style.counterReset) ?? count;
-      count += changeOf(name, style.counterIncrement) ?? 0;
-      count = changeOf(name, style.counterSet) ?? count;
-    }
-    counts.set(item, count);
-  }
-}
-
 const quoted = String.raw`"(?:[^"\\]|\\.)*"`;
 const drawnParts = new RegExp(
-  String.raw`url\(${quoted}\)|(${quoted})|counter(s?)\(([^\s,()]+)(?:, (${quoted}))?(?:, ([\w-]+))?\)`,
+  String.raw`url\(${quoted}\)|(${quoted})|counter(s?)\([^\s,()]+(?:, (${quoted}))?(?:, ([\w-]+))?\)`,
   "g",
 );
 /** What is read out instead. */
@@ -58,48 +37,35 @@ const spokenText = new RegExp(` / (?:${quoted} ?)+$`);
 
 const unquoted = (text = "") => text.slice(1, -1).replace(/\\(.)/g, "$1");
 
-/** Gives the number or the bullet that a list shows before an item. It serves one look at the page. */
-export function createMarkers(): (item: Element, style: CSSStyleDeclaration) => string {
-  const counted = new Map<string, Map<Element, number>>();
+/** For "1.2" also those of the items round it. */
+function numbersOf(item: Element, nested: boolean): number[] {
+  const list = item.parentElement!;
+  const outer = nested && list.closest("ol > li");
+  return [...(outer ? numbersOf(outer, nested) : []), numberOf(item, list)];
+}
 
-  function countAt(item: Element, name: string): number {
-    const list = item.parentElement!;
-    if (name === "list-item") return numberOf(item, list);
-    const counts = counted.get(name) ?? new Map<Element, number>();
-    counted.set(name, counts);
-    if (!counts.has(item)) countItems(list, name, counts);
-    return counts.get(item)!;
-  }
+/** What the page itself draws, mostly a number. Its own counters aren't told, but stand for those of the list. */
+function drawnBefore(item: Element): string {
+  const { content, display } = getComputedStyle(item, "::before");
+  if (display === "none" || item.closest("pre,code")) return "";
+  const parts = content.replace(spokenText, "").matchAll(drawnParts);
+  const text = Array.from(parts, ([part, words, nested, between, style]) => {
+    if (!part.startsWith("counter")) return unquoted(words);
+    const numbers = numbersOf(item, nested === "s");
+    return numbers.map((number) => written(number, style)).join(unquoted(between));
+  })
+    .join("")
+    // Icons, and what has no width.
+    .replace(/\p{C}/gu, "")
+    .trim();
+  return text && text + (/^[\p{L}\p{N}]+$/u.test(text) ? ". " : " ");
+}
 
-  /** For "1.2" also those of the items round it. */
-  function countsAt(item: Element, name: string): number[] {
-    const outer = item.parentElement!.closest("li");
-    return [...(outer ? countsAt(outer, name) : []), countAt(item, name)].filter(Boolean);
-  }
-
-  /** What the page itself draws, mostly a number. */
-  function drawnBefore(item: Element): string {
-    const { content, display } = getComputedStyle(item, "::before");
-    if (display === "none" || item.closest("pre,code")) return "";
-    const parts = content.replace(spokenText, "").matchAll(drawnParts);
-    const text = Array.from(parts, ([, words, nested, name, between, style]) => {
-      if (name === undefined) return unquoted(words);
-      const counts = nested ? countsAt(item, name) : [countAt(item, name)];
-      return counts.map((count) => written(count, style)).join(unquoted(between));
-    })
-      .join("")
-      // Icons, and what has no width.
-      .replace(/\p{C}/gu, "")
-      .trim();
-    return text && text + (/^[\p{L}\p{N}]+$/u.test(text) ? ". " : " ");
-  }
-
-  return (item, { display, listStyleType }) => {
-    if (!item.matches("li")) return "";
-    const hidden = listStyleType === "none" || /^(none|"")$/.test(getComputedStyle(item, "::marker").content);
-    if (hidden || !display.includes("list-item"))
-      return display.startsWith("inline") ? "" : drawnBefore(item);
-    const list = item.closest("ol,ul");
-    return list?.matches("ol") ? `${written(numberOf(item, list), listStyleType)}. ` : "• ";
-  };
+/** The number or the bullet that a list shows. */
+export function markerOf(item: Element, { display, listStyleType }: CSSStyleDeclaration): string {
+  if (!item.matches("li")) return "";
+  const hidden = listStyleType === "none" || /^(none|"")$/.test(getComputedStyle(item, "::marker").content);
+  if (hidden || !display.includes("list-item")) return display.startsWith("inline") ? "" : drawnBefore(item);
+  const list = item.closest("ol,ul");
+  return list?.matches("ol") ? `${written(numberOf(item, list), listStyleType)}. ` : "• ";
 }

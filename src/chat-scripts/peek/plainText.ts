@@ -1,6 +1,6 @@
 import { all, normalized } from "../elements.ts";
 import { repairBrokenMathLines, stripChrome } from "./lines.ts";
-import { createMarkers } from "./markers.ts";
+import { markerOf } from "./markers.ts";
 import { markup } from "./markup.ts";
 import { lines, texToPlain, toSub, toSuper } from "./tex.ts";
 import { classText, isElement } from "./tree.ts";
@@ -68,7 +68,6 @@ function flattenFormula(formula: Element): string {
  */
 export function createPlainText(leftOut: ReadonlySet<Node> = new Set()): (element: Element) => string {
   const flattened = new Map<Element, string>();
-  const markerOf = createMarkers();
   /** Those that take lines of their own. */
   const onOwnLines = new Set<Node>();
 

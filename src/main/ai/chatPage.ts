@@ -38,7 +38,7 @@ export function createChatPage() {
   let model = "";
   /** Where pictures were pasted that weren't sent. A site may keep them over a reload. */
   let leftovers: { model: string; document: AbortSignal } | null = null;
-  /** Pictures that stood round the input without a question. */
+  /** Pictures that stood round the input before the latest question's came. */
   let furniture: readonly string[] = [];
   let misses = 0;
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
@@ -186,6 +186,8 @@ export function createChatPage() {
     address = to;
     model = sentTo;
     complete = false;
+    // Many a page sends by loading the next one, which shows them in its conversation.
+    if (!loading) leftovers = null;
     endDocument();
   });
   contents.on("did-navigate-in-page", (_event, to, isMainFrame) => {
@@ -235,7 +237,7 @@ export function createChatPage() {
     hasKept(pictures: readonly string[]): boolean {
       const mayKeep = leftovers?.document.aborted && leftovers.model === model;
       const kept = mayKeep === true && pictures.some((picture) => !furniture.includes(picture));
-      if (!kept) furniture = pictures;
+      furniture = pictures;
       return kept;
     },
 
