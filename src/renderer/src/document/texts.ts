@@ -167,7 +167,8 @@ export function widenToText(item: PageText, measure: MeasureText = measureText):
   const share = item.fontSize / drawnFontSize(item);
   if (!isVisibleBox(item) || share <= 0 || share === 1) return item;
   const longest = longestLineWidth(item, measure);
-  const held = longest === minWidth || longest * share < item.width + 1;
+  // The least width is up to 2 larger than the line.
+  const held = longest === minWidth || (longest - 2) * share < item.width;
   return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
 }
 
