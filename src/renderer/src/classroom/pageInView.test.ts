@@ -176,6 +176,21 @@ test.each([1, 2, 3, 4, 5])(
   },
 );
 
+test("a text typed on a fitted page is as it was when people turn back to it, until the board changes", () => {
+  const { doc, addPage, resize, turn } = createLesson();
+  currentPage(doc).strokes.push({ color: "#ffffff", size: 4, kind: "pen", pointer: "pen", points: [] });
+  resize({ width: 1280, height: 1024 });
+  const typed = newText(currentPage(doc), "#1b3a2d", "a", { width: 300, height: 60 }, { x: 600, y: 500 });
+  currentPage(doc).texts.push(typed);
+  addPage();
+  turn(turnPrev);
+  expect(currentPage(doc).texts).toEqual([typed]);
+  // What was put beside it on other boards has its room.
+  resize(home);
+  resize({ width: 1280, height: 1024 });
+  expect(currentPage(doc).texts[0]!.width).toBeCloseTo(300 * (1280 / 1920 / (1024 / 1080)));
+});
+
 test("a page that comes in the place of one a hair wider can be stored", () => {
   const height = 2000;
   const pageOf = (width: number): BoardPage => ({
