@@ -108,11 +108,20 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
       surface.resize();
     }
+    const field = document.querySelector<HTMLTextAreaElement>("#page-text-edit")!;
     const type = (item: PageText, text: string) => {
       texts.begin(item);
-      document.querySelector<HTMLTextAreaElement>("#page-text-edit")!.value += text;
+      field.value += text;
       texts.commit();
     };
+    /** How far the field in which the text is edited lies from the frame around the finished one, but for its height. */
+    function besideFrame(item: PageText): number {
+      texts.begin(item);
+      const { left, top, right } = field.getBoundingClientRect();
+      texts.commit();
+      const { x, y, w } = frameAround({ kind: "texts", items: [item] })!.box;
+      return Math.max(...[left - x, top - y, right - x - w].map(Math.abs));
+    }
     const host = {
       ...{ doc, history, board: canvas, paint: surface.paint },
       boardColor: () => "#1b3a2d",
@@ -161,6 +170,9 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
         }
       }
       if (Math.abs(writtenFont() - font) > 1e-6) failures.push({ round, font, later: writtenFont() });
+
+      const beside = besideFrame(shown());
+      if (beside > 1) failures.push({ round, beside });
 
       const expected = await linesIn(texts.paint);
       const seen: Record<string, string> = {};

@@ -20,7 +20,6 @@ import {
   turnNext,
   turnPrev,
 } from "../document/pages.ts";
-import { textArea } from "../document/shownText.ts";
 import { newText } from "../document/texts.ts";
 import { fittedPage, showPage, writtenPage } from "../ink/pageFit.ts";
 import { fileParts } from "../storage/boardFile/index.ts";
@@ -177,6 +176,21 @@ test.each([1, 2, 3, 4, 5])(
   },
 );
 
+test("a text typed on a fitted page is as it was when people turn back to it, until the board changes", () => {
+  const { doc, addPage, resize, turn } = createLesson();
+  currentPage(doc).strokes.push({ color: "#ffffff", size: 4, kind: "pen", pointer: "pen", points: [] });
+  resize({ width: 1280, height: 1024 });
+  const typed = newText(currentPage(doc), "#1b3a2d", "a", { width: 300, height: 60 }, { x: 600, y: 500 });
+  currentPage(doc).texts.push(typed);
+  addPage();
+  turn(turnPrev);
+  expect(currentPage(doc).texts).toEqual([typed]);
+  // What was put beside it on other boards has its room.
+  resize(home);
+  resize({ width: 1280, height: 1024 });
+  expect(currentPage(doc).texts[0]!.width).toBeCloseTo(300 * (1280 / 1920 / (1024 / 1080)));
+});
+
 test("a page that comes in the place of one a hair wider can be stored", () => {
   const height = 2000;
   const pageOf = (width: number): BoardPage => ({
@@ -199,7 +213,7 @@ test("a page that comes in the place of one a hair wider can be stored", () => {
 });
 
 test.each([1, 2, 3])(
-  "texts that don't overlap on the boards that they were written on do so on none: %i",
+  "texts that leave each other the room that they have on a board overlap on none: %i",
   (seed) => {
     const { below } = seededNumbers(seed);
     const size = () => ({ width: 960 + below(2000), height: 540 + below(1000) });
@@ -213,16 +227,24 @@ test.each([1, 2, 3])(
               Math.abs(one.centerY - other.centerY) < (one.height + other.height) / 2 - 1e-6,
           ),
       );
+    /** Letters may be shown smaller than the share of the page that they take on its own board. */
+    function rooms(page: BoardPage): RotatedBox[] {
+      const { x, y } = page.fit?.stretch ?? { x: 1, y: 1 };
+      return writtenPage(page).texts.map(({ centerX, centerY, width, height }) => ({
+        ...{ centerX: centerX * x, centerY: centerY * y, width: width * x, height: height * y },
+        angleDegrees: 0,
+      }));
+    }
     const page: BoardPage = { ...createPage(), ...size() };
     for (let board = 0; board < 5; board++) {
       for (let tries = 0; tries < 100; tries++) {
         const center = { x: below(page.width), y: below(page.height) };
         const room = { width: 40 + below(300), height: 30 + below(100) };
         const text = newText(page, "#1b3a2d", "a", room, center);
-        if (overlapping([...page.texts, text]).length === 0) page.texts.push(text);
+        if (overlapping([...rooms(page), text]).length === 0) page.texts.push(text);
       }
       showPage(page, size());
-      expect(overlapping(page.texts.map(textArea))).toEqual([]);
+      expect(overlapping(page.texts)).toEqual([]);
     }
     expect(page.texts.length).toBeGreaterThan(10);
     expect(overlapping(writtenPage(page).texts)).toEqual([]);

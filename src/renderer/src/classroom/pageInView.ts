@@ -1,5 +1,5 @@
 import type { Size } from "../../../shared/size.ts";
-import type { BoardDocument, Stroke } from "../document/document.ts";
+import type { BoardDocument, PageText, Stroke } from "../document/document.ts";
 import { currentPage } from "../document/pages.ts";
 import { restPage, showPage } from "../ink/pageFit.ts";
 
@@ -12,16 +12,28 @@ export function createPageInView(
   replaced: (old: readonly Stroke[], next: readonly Stroke[]) => void,
 ): (board: Size) => void {
   let inView = currentPage(doc);
+  let board: Size = { width: 0, height: 0 };
+  /**
+   * Texts as they were on this board when people turned from their pages, by what they were written as. Those typed on
+   * fitted pages would come back smaller.
+   */
+  let texts = new WeakMap<PageText, PageText>();
 
   return ({ width, height }) => {
+    if (board.width !== width || board.height !== height) texts = new WeakMap();
+    board = { width, height };
     // New pages, and those of files that name no size, are written on this board.
     for (const page of doc.pages) if (page.width < 1) Object.assign(page, { width, height });
     const page = currentPage(doc);
     const { strokes } = page;
     const wasTurned = doc.pages.includes(inView);
-    showPage(page, { width, height }, wasTurned ? page : inView);
+    showPage(page, board, wasTurned ? page : inView, texts);
     replaced(strokes, page.strokes);
-    if (wasTurned && inView !== page) restPage(inView);
+    if (wasTurned && inView !== page) {
+      const shown = inView.texts;
+      restPage(inView);
+      for (const [index, text] of inView.texts.entries()) texts.set(text, shown[index]!);
+    }
     inView = page;
   };
 }

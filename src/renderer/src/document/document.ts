@@ -74,8 +74,8 @@ export interface PageText extends PlacedItem {
   readonly color: string;
   /** Being typed for the first time: no undo step holds it yet. */
   readonly fresh?: true;
-  /** By how much its box is larger than it was written, on a page that is fitted to another board (shownText.ts). */
-  readonly stretch?: Point;
+  /** By how much it is larger than it was written, on a page that is fitted to another board (shownText.ts). */
+  readonly scale?: number;
 }
 
 /** What a page was like before it was fitted to another board: its size there, and its records by each other. */

@@ -4,7 +4,7 @@ import type { BoardHistory } from "./history.ts";
 import { drawPageImages } from "./images.ts";
 import { currentPage, replaceRecords } from "./pages.ts";
 import { boxCorners, pointBounds } from "./rotatedBox.ts";
-import { shownSize, textArea, textScale, writtenSize } from "./shownText.ts";
+import { shownSize, writtenSize } from "./shownText.ts";
 import { createStillLayer } from "./stillLayer.ts";
 import "./textEditor.css";
 import {
@@ -149,10 +149,10 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   /** In the size that the text is written in, so that its lines are the same, and magnified as a whole. */
   function placeField({ item }: Edit): void {
     const font = writtenSize(editable(item));
-    const scale = boardZoomScale() * textScale(item);
+    const scale = boardZoomScale() * (item.scale ?? 1);
     const padding = textPadding(font);
     const { left, top } = laidOutRect(board);
-    const [topLeft] = boxCorners(textArea(item));
+    const [topLeft] = boxCorners(item);
     const corner = boardToScreen(topLeft.x, topLeft.y);
     const px = (length: number) => `${length}px`;
     const paddingTop = Math.max(0, padding.y + fieldShift(font));
@@ -283,7 +283,7 @@ function createField(): HTMLTextAreaElement {
 /** Edited, a text that was written too small to read gets the usual font. */
 function editable(item: PageText): PageText {
   const written = writtenSize(item);
-  return isTooSmall(written) ? shownSize({ ...written, fontSize: defaultFont }, item.stretch) : item;
+  return isTooSmall(written) ? shownSize({ ...written, fontSize: defaultFont }, item.scale) : item;
 }
 
 function isOnMenu({ target }: Event): boolean {

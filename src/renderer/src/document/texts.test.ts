@@ -1,13 +1,14 @@
 import { describe, expect, it } from "vitest";
 import type { PageText } from "./document.ts";
 import { boxCorners } from "./rotatedBox.ts";
-import { type MeasureText, wrapText } from "./textLayout.ts";
+import { drawnFontSize, type MeasureText, wrapText } from "./textLayout.ts";
 import {
   longestLineWidth,
   raiseToText,
   resizeTextFromCorner,
   scaleTexts,
   shrinkToLongestLine,
+  widenToText,
 } from "./texts.ts";
 
 /** Every character is half as wide as the font is high, a Chinese one twice that. */
@@ -129,4 +130,16 @@ describe("fitting the box to its text", () => {
     expect(topLeft(raised)).toEqual(topLeft(cramped));
     expect(raiseToText(box({ height: 300 }), measure).height).toBe(300);
   });
+});
+
+it("widens whatever an earlier version made smaller than it is drawn, so that its line stays whole", () => {
+  for (let length = 1; length < 20; length += 0.07) {
+    const letters: MeasureText = (font) => {
+      const drawn = drawnFontSize(font);
+      return { width: () => length * drawn, lineHeight: drawn };
+    };
+    const { width, height, ...large } = shrinkToLongestLine(box({ width: 900 }), letters);
+    const small = { ...large, width: width / 1.5, height: height / 1.5, fontSize: 28 / 1.5 };
+    expect(widenToText(small, letters).width).toBeGreaterThanOrEqual(longestLineWidth(small, letters));
+  }
 });

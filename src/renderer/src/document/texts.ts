@@ -13,7 +13,7 @@ import {
   scaleBox,
   sizeFromAnchor,
 } from "./rotatedBox.ts";
-import { shownSize, shownText, textArea, textScale, writtenSize } from "./shownText.ts";
+import { shownSize, shownText, writtenSize } from "./shownText.ts";
 import {
   defaultFont,
   drawnFontSize,
@@ -59,7 +59,7 @@ export function scaleTexts(start: readonly PageText[], scale: number, anchor: Po
   const factor = clamp(scale, textMinScale(written), maxScale);
   return written.map((item, index) => {
     const fontSize = Math.max(minFont, drawnFontSize(item) * factor);
-    return shownSize({ ...scaleBox(item, factor, anchor), fontSize }, start[index]!.stretch);
+    return shownSize({ ...scaleBox(item, factor, anchor), fontSize }, start[index]!.scale);
   });
 }
 
@@ -93,7 +93,7 @@ export function newText(
     fontBold: false,
     color: newTextColor(page, boardColor),
   };
-  return page.fit ? shownSize(written, { x: most, y: most }) : written;
+  return shownSize(written, page.fit && most);
 }
 
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {
@@ -126,23 +126,22 @@ export function resizeTextFromCorner(
     Math.max(leastWidth, startWidth * maxScale),
   );
   const resized = { ...written, text: normalizeLineEnds(start.text), fontSize, width };
-  const next = shownSize({ ...resized, height: wrappedHeight(resized, measure) }, start.stretch);
+  const next = shownSize({ ...resized, height: wrappedHeight(resized, measure) }, start.scale);
   return sizeFromAnchor(next, corner, anchor, next.width, next.height);
 }
 
 /** The text written in a box of another size; its own top left corner stays where it is on the board. */
 function sizeFromTopLeft(item: PageText, width: number, height: number): PageText {
   const [topLeft] = boxCorners(item);
-  const next = shownSize({ ...writtenSize(item), width, height }, item.stretch);
+  const next = shownSize({ ...writtenSize(item), width, height }, item.scale);
   return sizeFromAnchor(next, "br", topLeft, next.width, next.height);
 }
 
 /** The text written anew on a board that is larger by that scale: with its lines, and as large as it is drawn. */
 export function settledText(text: PageText, scale: Point): PageText {
-  const shown = shownText(text, scale);
+  const { centerX, centerY, ...shown } = shownText(text, scale);
   const fontSize = Math.max(leastStored, shown.fontSize);
   const share = drawnFontSize({ ...text, fontSize }) / drawnFontSize(text);
-  const { centerX, centerY } = textArea(shown);
   const { width, height } = text;
   return raiseToText({ ...text, centerX, centerY, width: width * share, height: height * share, fontSize });
 }
@@ -168,7 +167,8 @@ export function widenToText(item: PageText, measure: MeasureText = measureText):
   const share = item.fontSize / drawnFontSize(item);
   if (!isVisibleBox(item) || share <= 0 || share === 1) return item;
   const longest = longestLineWidth(item, measure);
-  const held = longest === minWidth || longest * share < item.width + 1;
+  // The least width is up to 2 larger than the line.
+  const held = longest === minWidth || (longest - 2) * share < item.width;
   return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
 }
 
@@ -253,10 +253,9 @@ function seenHeights(surface: Surface): [top: number, bottom: number] {
 function drawItem(surface: Surface, item: PageText): void {
   const written = writtenSize(item);
   const { width, height } = written;
-  const { centerX, centerY } = textArea(item);
-  const scale = textScale(item);
+  const { scale = 1 } = item;
   surface.save();
-  surface.translate(centerX, centerY);
+  surface.translate(item.centerX, item.centerY);
   surface.rotate(radians(item.angleDegrees));
   surface.scale(scale, scale);
   surface.beginPath();

@@ -159,9 +159,15 @@ export function restPage(page: BoardPage): void {
 
 /**
  * Fits the page to the board for as long as it is in view. `before` is the page in whose place it has come, as by an
- * undo: records that both have are the same ones again, or all of them would have to be painted anew.
+ * undo: records that both have are the same ones again, or all of them would have to be painted anew. `texts` are those
+ * that are known on this board.
  */
-export function showPage(page: BoardPage, { width, height }: Size, before = page): void {
+export function showPage(
+  page: BoardPage,
+  { width, height }: Size,
+  before = page,
+  texts = new WeakMap<PageText, PageText>(),
+): void {
   const board = { width, height };
   if (isBlank(page) && !page.backgroundImage) {
     delete page.fit;
@@ -177,6 +183,6 @@ export function showPage(page: BoardPage, { width, height }: Size, before = page
     known?.width === home.width && known.height === home.height
       ? known
       : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
-  const change = fitting(scale, (text) => shownText(text, scale));
+  const change = fitting(scale, (text) => texts.get(text) ?? shownText(text, scale));
   Object.assign(page, changedLists(page, remembering(change, fit.shown, fit.written)), board, { fit });
 }
