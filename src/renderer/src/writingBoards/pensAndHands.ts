@@ -41,7 +41,7 @@ const leastStepMm = 0.5;
 /** Where a board doesn't tell its size. */
 const usualMm = { width: 1600, height: 900 };
 
-const distanceMm = ({ widthMm, heightMm }: BoardCard, a: BoardPoint, b: BoardPoint) =>
+export const distanceMm = ({ widthMm, heightMm }: BoardCard, a: BoardPoint, b: BoardPoint) =>
   Math.hypot((a.x - b.x) * (widthMm || usualMm.width), (a.y - b.y) * (heightMm || usualMm.height));
 
 const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
