@@ -29,7 +29,7 @@ interface Wait {
 /** No finger is as fine as a pen. */
 const penMm = 5;
 /** While a pen comes down its hand goes at most so far in this time; one that wipes goes farther. */
-const lean = { ms: 20, mm: 3 };
+const lean = { ms: 20, mm: 4 };
 /** A hand that has gone so far wipes, and whatever landed beside it is its finger. */
 const wipeMm = 30;
 /** A finger that writes goes so many times its width while the hand stays: fingers turn with the hand that wipes. */
@@ -81,7 +81,7 @@ export function createPensAndHands<Own extends string>(
    * and only leans there. It waits until that shows, and a pen then writes its whole way.
    */
   const waiting: ContactRole = {
-    follow(touch, before = touch.point) {
+    follow(touch) {
       const { key, board, point } = touch;
       const wait = waits.get(key) ?? {
         since: performance.now(),
@@ -95,8 +95,7 @@ export function createPensAndHands<Own extends string>(
       if (distanceMm(board, way.at(-1)!.point, point) >= leastStepMm) way.push(touch);
       wait.widthMm = Math.max(wait.widthMm, point.width / 10, point.height / 10);
       if (!watchErasers(wait, board) || wait.wipedMm > wipeMm) return contacts.give(touch, "muted");
-      // As of the report before, since this one may not have told yet where the erasers are.
-      const gone = distanceMm(board, way[0]!.point, before);
+      const gone = distanceMm(board, way[0]!.point, point);
       const writes = gone >= Math.max(fingerWidths * wait.widthMm, fingersAhead * wait.wipedMm);
       if (!writes && !isPen(wait)) return;
       restHands(board);
