@@ -47,8 +47,8 @@ export function leaningWriter(seed: number, pen: number, hand: number) {
   for (let count = 0; count < columns * rows; count++) {
     const from = { x: 0.1 + (count % columns) / 5, y: 0.1 + Math.floor(count / columns) / 5 };
     const dot = random.below(4) === 0;
-    const to = dot ? from : { x: from.x + 0.03 + random.below(50) / 1000, y: from.y + 0.02 };
-    const [start, ms] = [now, dot ? 60 : 150 + random.below(250)];
+    const to = dot ? from : { x: from.x + 0.01 + random.below(70) / 1000, y: from.y + 0.005 };
+    const [start, ms] = [now, dot ? 40 + random.below(200) : 80 + random.below(300)];
     lines.push([from, to]);
     const along = (time: number) => Math.min(1, (time - start) / ms);
     const at = (time: number) => ({
@@ -58,14 +58,14 @@ export function leaningWriter(seed: number, pen: number, hand: number) {
     contacts.push({ from: start, to: start + ms, size: pen, at });
     now += ms;
     parts.forEach((down, index) => {
-      // It slides along to the next line.
+      // It creeps along with the pen, and slides to the next line.
       const place = { x: from.x + 0.04 + 0.03 * index, y: from.y + 0.1 };
       const before = down?.at;
       const slides = start - 200;
       const at = (time: number) => {
         if (time < slides && before) return before(time);
         const tremor = Math.sin(time / 20 + index) / 2000;
-        return { x: place.x + tremor, y: place.y + tremor };
+        return { x: place.x + tremor + (time - start) / 30_000, y: place.y + tremor };
       };
       const part = down ?? {
         from: start - 300 + random.below(600),

@@ -305,13 +305,14 @@ test("a region boxed on one board waits for its question while people write on t
   await press("ai");
   await snip.waitFor();
   await boards.draw(left, { line: line([0.8, 0.3], [0.95, 0.5]) });
-  const { x, y, width, height } = (await cancel.boundingBox())!;
+  const { y, height } = (await cancel.boundingBox())!;
   const middle = y + height / 2;
   await boards.draw(right, { line: line([0.02, (middle - 270) / 540], [0.4, 0.9]) });
   await expect.poll(async () => (await ink(960)).right).toBeGreaterThan(1330);
   expect((await ink(960)).left).toBeLessThan(1000);
   expect(await cancel.isVisible()).toBe(true);
-  await boards.draw(left, { line: line([(x + width / 2) / 960, (middle - 270) / 540]) });
+  // It lies beyond the left board.
+  await cancel.click();
   await snip.waitFor({ state: "hidden" });
   expect(await ink(0, 960)).toMatchObject({ count: 0 });
 });

@@ -36,7 +36,8 @@ export interface ContactRole {
 export interface BoardContacts<Role extends string> {
   /**
    * What a board reports: what was down already, then what lifts and leaves the board to what lands with the same
-   * report. The finest lands first: of a pen and a hand, the pen writes and the hand rests.
+   * report. The finest lands first: of a pen and a hand, the pen writes and the hand rests. It moves last, when its hand
+   * has told where it is.
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
@@ -75,12 +76,17 @@ export function createBoardContacts<Role extends string>(
     return contacts.has(key) ? 0 : 2;
   }
 
+  function inTurn(a: Touch, b: Touch): number {
+    const larger = sizeOf(a) - sizeOf(b);
+    return turn(a) - turn(b) || (turn(a) === 0 ? -larger : larger);
+  }
+
   return {
     touches: ({ deviceIndex, points }, board) =>
       points
         .filter(({ contactId }) => contactId !== noContact)
         .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }))
-        .sort((a, b) => turn(a) - turn(b) || sizeOf(a) - sizeOf(b)),
+        .sort(inTurn),
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
       [...contacts.values()].some(

@@ -19,26 +19,29 @@ interface PensAndHands<Role extends string> extends BoardContacts<Role> {
 interface Wait {
   since: number;
   way: Touch[];
+  /** Its larger side at most. */
+  widthMm: number;
   /** Where the erasers were then, and how far one of them has been from there. */
   erasers: ReadonlyMap<string, BoardPoint>;
   wipedMm: number;
 }
 
-/** A pen goes so far while the eraser stays, and so many times its width: fingers turn with the hand that wipes. */
-const penGoes = { mm: 8, widths: 3 };
-/** A hand that only leans hardly moves, but for a moment after it has landed. */
-const leanMm = 30;
+/** No finger is as fine as a pen. */
+const penMm = 5;
+/** While a pen comes down its hand goes at most so far in this time; one that wipes goes farther. */
+const lean = { ms: 20, mm: 4 };
+/** A hand that has gone so far wipes, and whatever landed beside it is its finger. */
+const wipeMm = 30;
+/** A finger that writes goes so many times its width while the hand stays: fingers turn with the hand that wipes. */
+const fingerWidths = 1.5;
 /** The fingers of a hand that wipes go farther than its palm, but never so many times as far. */
 const fingersAhead = 2.5;
 /** A contact that stays adds nothing to its way. */
 const leastStepMm = 0.5;
-/** A dot takes so long, and the hand beside it trembles at most. Other touches that go nowhere belong to the hand. */
-const dotMs = { least: 30, most: 200 };
-const tremorMm = 3;
 /** Where a board doesn't tell its size. */
 const usualMm = { width: 1600, height: 900 };
 
-const distanceMm = ({ widthMm, heightMm }: BoardCard, a: BoardPoint, b: BoardPoint) =>
+export const distanceMm = ({ widthMm, heightMm }: BoardCard, a: BoardPoint, b: BoardPoint) =>
   Math.hypot((a.x - b.x) * (widthMm || usualMm.width), (a.y - b.y) * (heightMm || usualMm.height));
 
 const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
@@ -63,45 +66,47 @@ export function createPensAndHands<Own extends string>(
   }
 
   /** What else lies on the board is the hand that holds the pen. */
-  function settleAsPen(touch: Touch) {
-    const { board } = touch;
+  function restHands(board: BoardCard) {
     for (const role of ["eraser", "muted"] as const) {
       for (const key of contacts.having(role, board.deviceIndex).keys())
         contacts.give({ key, board }, "resting");
     }
-    contacts.give(touch, "pen");
   }
+
+  const isPen = ({ since, widthMm, wipedMm }: Wait) =>
+    widthMm <= penMm && wipedMm <= lean.mm && performance.now() - since >= lean.ms;
 
   /**
    * A small contact beside an eraser is a finger of the hand that wipes, or the pen of a hand that came down before it
-   * and only leans there. It waits until one of the two moves alone; a pen then writes its whole way.
+   * and only leans there. It waits until that shows, and a pen then writes its whole way.
    */
   const waiting: ContactRole = {
-    follow(touch, before = touch.point) {
-      const { key, board } = touch;
+    follow(touch) {
+      const { key, board, point } = touch;
       const wait = waits.get(key) ?? {
         since: performance.now(),
         way: [touch],
+        widthMm: 0,
         erasers: contacts.having("eraser", board.deviceIndex),
         wipedMm: 0,
       };
       waits.set(key, wait);
       const { way } = wait;
-      if (distanceMm(board, way.at(-1)!.point, touch.point) >= leastStepMm) way.push(touch);
-      // As of the report before, since this one may not have told yet where the erasers are.
-      const gone = distanceMm(board, way[0]!.point, before);
-      if (!watchErasers(wait, board) || wait.wipedMm > leanMm) return contacts.give(touch, "muted");
-      const widthMm = Math.max(touch.point.width, touch.point.height) / 10;
-      if (gone < Math.max(penGoes.mm, penGoes.widths * widthMm, wait.wipedMm * fingersAhead)) return;
-      settleAsPen(touch);
+      if (distanceMm(board, way.at(-1)!.point, point) >= leastStepMm) way.push(touch);
+      wait.widthMm = Math.max(wait.widthMm, point.width / 10, point.height / 10);
+      if (!watchErasers(wait, board) || wait.wipedMm > wipeMm) return contacts.give(touch, "muted");
+      const gone = distanceMm(board, way[0]!.point, point);
+      const writes = gone >= Math.max(fingerWidths * wait.widthMm, fingersAhead * wait.wipedMm);
+      if (!writes && !isPen(wait)) return;
+      restHands(board);
+      contacts.give(touch, "pen");
       write(way);
     },
     lift(touch) {
       const wait = waits.get(touch.key);
       waits.delete(touch.key);
-      if (!wait || !watchErasers(wait, touch.board) || wait.wipedMm > tremorMm) return;
-      const tookMs = performance.now() - wait.since;
-      if (tookMs < dotMs.least || tookMs > dotMs.most) return;
+      if (!wait || !watchErasers(wait, touch.board) || !isPen(wait)) return;
+      restHands(touch.board);
       write(wait.way);
       own.pen.lift(touch);
     },

@@ -312,6 +312,31 @@ describe("erasing", () => {
     expect(strokes().at(-1)).toEqual([880, 940]);
   });
 
+  test("a word that is begun as soon as a leaning hand lifts is written", () => {
+    const { draw, lift, write, strokes } = setUp();
+    draw(1, 0, 0.5, 0.505, 400);
+    lift(1, 0, 0.505);
+    write(1, 0, 0.1, 0.3);
+    expect(strokes()).toEqual([[100, 290]]);
+  });
+
+  test("a hand that lay still for seconds, of which the board told nothing, rests in all its parts", () => {
+    const { point, write, strokes } = setUp();
+    const hands = (...places: number[]) =>
+      sendFrame({
+        deviceIndex: 1,
+        points: places.map((x, id) => point(id + 1, x, 0.5, 400 - 100 * id, true)),
+      });
+    sendFrame({ deviceIndex: 1, points: [point(0, 0.1, 0.5, pen, true), point(1, 0.7, 0.5, 400, true)] });
+    write(1, 0, 0.1, 0.3);
+    vi.advanceTimersByTime(5000);
+    hands(0.7, 0.2);
+    expect(strokes()).toEqual([[100, 290]]);
+    vi.advanceTimersByTime(5000);
+    hands(0.7, 0.25);
+    expect(strokes()).toEqual([[100, 290]]);
+  });
+
   test("whatever lands beside an eraser is ignored until it lifts, and so is a hand beside a pen", () => {
     const { settings, point, touch, lift, draw, write, strokes } = setUp();
     touch(1, 0, 0.5, felt);

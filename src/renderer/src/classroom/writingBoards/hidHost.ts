@@ -17,7 +17,7 @@ import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
-import { createPensAndHands } from "../../writingBoards/pensAndHands.ts";
+import { createPensAndHands, distanceMm } from "../../writingBoards/pensAndHands.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -42,6 +42,9 @@ interface HidHostOptions extends BoardPlaceHost {
   aiSnip: Omit<BoardSnip, "active">;
 }
 
+/** A hand that only leans slides at most so far while it lands and lifts. */
+const leanMm = 15;
+
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
 export interface HidHost {
   /** Answers the board that is touched next; meanwhile the boards write nothing. */
@@ -59,6 +62,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const identify = createIdentify();
   const fresh = createFreshBoards();
   const graces = new Map<number, ReturnType<typeof createEraserGrace>>();
+  /** Where the erasers have landed that are still there: perhaps hands that lift to write. */
+  const leaning = new Map<string, BoardPoint>();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
@@ -91,7 +96,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
   };
 
   const eraser: ContactRole = {
-    follow({ key, board, point }) {
+    follow({ key, board, point }, before) {
+      if (!before) leaning.set(key, point);
+      else if (distanceMm(board, leaning.get(key) ?? point, point) > leanMm) leaning.delete(key);
       const [sample] = samplesAt(board, point);
       // What it passed over on another page is not erased on the way back.
       if (!sample || !writingPage()) return erasers.end(key);
@@ -100,6 +107,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     },
     lift({ key, board }) {
       erasers.end(key);
+      if (leaning.delete(key)) return;
       const grace = createEraserGrace();
       grace.arm();
       graces.set(board.deviceIndex, grace);
