@@ -129,6 +129,12 @@ describe("fitting the box to its text", () => {
     expect(raised).toMatchObject({ width: 60, height: 6 * 28 + 9 });
     expect(topLeft(raised)).toEqual(topLeft(cramped));
     expect(raiseToText(box({ height: 300 }), measure).height).toBe(300);
+    // Shown at half its size on another board.
+    const halved = box({ width: 30, height: 25, fontSize: 14, scale: 0.5, text: cramped.text });
+    expect(raiseToText(halved, measure).height).toBe(raised.height / 2);
+    // Another board made it narrower than any that people may make.
+    const narrow = box({ width: 26, height: 25, fontSize: 14, text: "sun" });
+    expect(raiseToText(narrow, measure).height).toBe(2 * 14 + 7);
   });
 });
 

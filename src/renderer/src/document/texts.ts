@@ -172,11 +172,12 @@ export function widenToText(item: PageText, measure: MeasureText = measureText):
   return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
 }
 
-/** The written text in a box at least as high as its lines need, so that none is cut off. */
+/** The text in a box at least as high as its lines need, so that none is cut off. */
 export function raiseToText(item: PageText, measure: MeasureText = measureText): PageText {
   if (!isVisibleBox(item)) return item;
-  const height = wrappedHeight(item, measure);
-  return height > item.height + sameSide ? sizeFromTopLeft(item, item.width, height) : item;
+  const written = writtenSize(item);
+  const height = wrappedHeight(written, measure);
+  return height > written.height + sameSide ? sizeFromTopLeft(item, written.width, height) : item;
 }
 
 /* What follows measures texts in the size that they were written in. */
@@ -192,7 +193,7 @@ export function longestLineWidth(item: PageText, measure: MeasureText = measureT
 
 /** The lines that the text takes at the box's width. */
 function boxLines(item: PageText, measure: MeasureText): string[] {
-  return wrapText(measure(item), item.text || " ", Math.max(minWidth, item.width) - 2 * textPadding(item).x);
+  return wrapText(measure(item), item.text || " ", item.width - 2 * textPadding(item).x);
 }
 
 /** The height that the text needs at the box's width. */

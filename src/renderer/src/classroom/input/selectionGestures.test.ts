@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { PageImage, Point, Stroke } from "../../document/document.ts";
+import type { PageImage, PageText, Point, Stroke } from "../../document/document.ts";
 import { boxCorners } from "../../document/rotatedBox.ts";
 import { frameAround, handleAt } from "./selectionFrame.ts";
 import { type Gesture, resizing, turning } from "./selectionGestures.ts";
@@ -32,7 +32,12 @@ function drag(selected: Selected, dx: number, dy: number) {
   const frame = frameAround(selected)!;
   const press = frame.corners.br;
   const outcome = resizing(selected, frame, "br", press)({ x: press.x + dx, y: press.y + dy });
-  return { before: frame, after: outcome?.frame, items: outcome?.selected().items };
+  return {
+    before: frame,
+    after: outcome?.frame,
+    items: outcome?.selected().items,
+    settled: outcome?.settled?.().items,
+  };
 }
 
 const rounded = ({ x, y }: Point) => [Math.round(x), Math.round(y)];
@@ -79,6 +84,14 @@ it("keeps the proportions of several pictures", () => {
     { width: 200, height: 120, centerX: 150 },
     { width: 200, height: 120, centerX: 550 },
   ]);
+});
+
+it("leaves no line of several texts below its box", () => {
+  const { pngBase64: _, ...place } = image(100);
+  const look = { fontFamily: "", fontSize: 28, fontBold: false, color: "#ffffff" };
+  const list: PageText = { ...place, ...look, text: "a\nb\nc" };
+  const { settled } = drag({ kind: "texts", items: [list, { ...list, centerY: 300 }] }, 100, 260);
+  for (const { height, fontSize } of settled as PageText[]) expect(height).toBeGreaterThan(3 * fontSize);
 });
 
 it("adds up full turns", () => {

@@ -3,7 +3,7 @@ import type { PageImage, PageText, Point, Stroke } from "../../document/document
 import { maxScale, minScale, minSide, scaleImages } from "../../document/images.ts";
 import { cloneStroke } from "../../document/pages.ts";
 import { type Corner, cornerFreeSize, sizeFromAnchor, turnPoint } from "../../document/rotatedBox.ts";
-import { resizeTextFromCorner, scaleTexts, shrinkToLongestLine } from "../../document/texts.ts";
+import { raiseToText, resizeTextFromCorner, scaleTexts, shrinkToLongestLine } from "../../document/texts.ts";
 import {
   boxFrame,
   type Frame,
@@ -86,11 +86,15 @@ export function resizing(selected: Selected, frame: Frame, corner: Corner, press
     const { x, y } = scaleAt(point);
     const scale = Math.min(x, y);
     if (Math.abs(scale - 1) < sameScale) return undefined;
-    return outcome(
-      selected.kind === "texts"
-        ? { kind: "texts", items: scaleTexts(selected.items, scale, anchor) }
-        : { kind: "images", items: scaleImages(selected.items, scale, anchor) },
-    );
+    if (selected.kind === "images") {
+      return outcome({ kind: "images", items: scaleImages(selected.items, scale, anchor) });
+    }
+    const items = scaleTexts(selected.items, scale, anchor);
+    return {
+      ...outcome({ kind: "texts", items }),
+      // Lines aren't quite in proportion to their font, and many of them would end below the box.
+      settled: () => ({ kind: "texts", items: items.map((item) => raiseToText(item)) }),
+    };
   };
 }
 
