@@ -191,6 +191,36 @@ test("a text typed on a fitted page is as it was when people turn back to it, un
   expect(currentPage(doc).texts[0]!.width).toBeCloseTo(300 * (1280 / 1920 / (1024 / 1080)));
 });
 
+test("a text typed on a fitted page comes back as it was by a redo, also by way of another page", () => {
+  const { doc, addPage, put, resize, travel, turn } = createLesson();
+  const stroke: Stroke = { color: "#ffffff", size: 4, kind: "pen", pointer: "pen", points: [] };
+  const item = { ...look, id: "", centerX: 900, centerY: 900, width: 300, height: 200 };
+  const text = { text: "a", fontFamily: "", fontSize: 60, fontBold: false, color: "#ffffff" };
+  const write = () => put(stroke, { ...item, pngBase64: "A" }, { ...item, ...text });
+  write();
+  resize({ width: 1280, height: 1024 });
+  addPage();
+  write();
+  turn(turnPrev);
+  write();
+  const typed = newText(currentPage(doc), "#1b3a2d", "a", { width: 300, height: 60 }, { x: 600, y: 500 });
+  currentPage(doc).texts.push(typed);
+  travel("undo");
+  travel("undo");
+  travel("redo");
+  travel("redo");
+  expect(currentPage(doc).texts.at(-1)).toEqual(typed);
+});
+
+test("what leaves a page in view for one that was written on this board is written there too", () => {
+  const { doc, resize } = createLesson();
+  const page = currentPage(doc);
+  page.texts.push(newText(page, "#1b3a2d", "a", { width: 300, height: 60 }, { x: 600, y: 500 }));
+  const board = { width: 960, height: 540 };
+  resize(board);
+  expect(fittedPage(page, board).texts[0]).not.toHaveProperty("scale");
+});
+
 test("a page that comes in the place of one a hair wider can be stored", () => {
   const height = 2000;
   const pageOf = (width: number): BoardPage => ({

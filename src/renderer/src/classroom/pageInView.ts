@@ -14,7 +14,7 @@ export function createPageInView(
   let inView = currentPage(doc);
   let board: Size = { width: 0, height: 0 };
   /**
-   * Texts as they were on this board when people turned from their pages, by what they were written as. Those typed on
+   * Texts as they were on this board when their pages went out of view, by what they were written as. Those typed on
    * fitted pages would come back smaller.
    */
   let texts = new WeakMap<PageText, PageText>();
@@ -29,7 +29,7 @@ export function createPageInView(
     const wasTurned = doc.pages.includes(inView);
     showPage(page, board, wasTurned ? page : inView, texts);
     replaced(strokes, page.strokes);
-    if (wasTurned && inView !== page) {
+    if (inView !== page) {
       const shown = inView.texts;
       restPage(inView);
       for (const [index, text] of inView.texts.entries()) texts.set(text, shown[index]!);

@@ -130,7 +130,6 @@ export function writtenPage(page: BoardPage): BoardPage {
 
 /** A copy of the page for another board, where that is needed. */
 export function fittedPage(page: BoardPage, { width, height }: Size): BoardPage {
-  if (!scaleBetween(page, { width, height })) return page;
   const written = writtenPage(page);
   const scale = scaleBetween(written, { width, height });
   if (!scale) return written;
