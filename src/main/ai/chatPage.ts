@@ -167,10 +167,11 @@ export function createChatPage() {
     const holds = await run(pageScript("holdsDraft")).then((answer) => answer === true, alive);
     if (!holds) leftovers = null;
     if (!leftovers || !alive()) return alive();
-    const target = url();
+    // The page may send itself on once more, and then nothing is left over.
+    const [target, held] = [url(), leftovers.document];
     contents.reload();
     await arrive(target, settle(target));
-    return alive() && leftovers.document.aborted;
+    return alive() && held.aborted;
   }
 
   contents.setWindowOpenHandler((wanted) => {
