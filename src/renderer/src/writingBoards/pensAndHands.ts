@@ -19,30 +19,21 @@ interface PensAndHands<Role extends string> extends BoardContacts<Role> {
 interface Wait {
   since: number;
   way: Touch[];
-  /** Its larger side at most. */
-  widthMm: number;
-  /** Where the erasers were then, and how far one of them has been from there. */
+  /** Where the erasers were then. */
   erasers: ReadonlyMap<string, BoardPoint>;
-  wipedMm: number;
 }
 
 /** No finger is as fine as a pen. */
 const penMm = 5;
 /** While a pen comes down its hand goes at most so far in this time; one that wipes goes farther. */
 const lean = { ms: 20, mm: 4 };
-/** A hand that has gone so far wipes, and whatever landed beside it is its finger. */
-const wipeMm = 30;
-/** A finger that writes goes so many times its width while the hand stays: fingers turn with the hand that wipes. */
-const fingerWidths = 1.5;
-/** The fingers of a hand that wipes go farther than its palm, but never so many times as far. */
-const fingersAhead = 2.5;
-/** A contact that stays adds nothing to its way. */
-const leastStepMm = 0.5;
 /** Where a board doesn't tell its size. */
 const usualMm = { width: 1600, height: 900 };
 
 export const distanceMm = ({ widthMm, heightMm }: BoardCard, a: BoardPoint, b: BoardPoint) =>
   Math.hypot((a.x - b.x) * (widthMm || usualMm.width), (a.y - b.y) * (heightMm || usualMm.height));
+
+export const isFine = ({ width, height }: BoardPoint) => Math.max(width, height) <= penMm * 10;
 
 const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
 
@@ -56,13 +47,12 @@ export function createPensAndHands<Own extends string>(
     for (const [index, touch] of way.entries()) own.pen.follow(touch, way[index - 1]?.point);
   }
 
-  /** Answers whether there are still erasers beside the contact. */
-  function watchErasers(wait: Wait, board: BoardCard): boolean {
-    const erasers = contacts.having("eraser", board.deviceIndex);
-    for (const [key, at] of erasers) {
-      wait.wipedMm = Math.max(wait.wipedMm, distanceMm(board, wait.erasers.get(key) ?? at, at));
-    }
-    return erasers.size > 0;
+  /** Whether there are still erasers beside the contact, and all of them only lean there. */
+  function besideLeaning(wait: Wait, board: BoardCard): boolean {
+    const erasers = [...contacts.having("eraser", board.deviceIndex)];
+    const leans = ([key, at]: [string, BoardPoint]) =>
+      distanceMm(board, wait.erasers.get(key) ?? at, at) <= lean.mm;
+    return erasers.length > 0 && erasers.every(leans);
   }
 
   /** What else lies on the board is the hand that holds the pen. */
@@ -73,8 +63,7 @@ export function createPensAndHands<Own extends string>(
     }
   }
 
-  const isPen = ({ since, widthMm, wipedMm }: Wait) =>
-    widthMm <= penMm && wipedMm <= lean.mm && performance.now() - since >= lean.ms;
+  const waited = ({ since }: Wait) => performance.now() - since >= lean.ms;
 
   /**
    * A small contact beside an eraser is a finger of the hand that wipes, or the pen of a hand that came down before it
@@ -85,27 +74,21 @@ export function createPensAndHands<Own extends string>(
       const { key, board, point } = touch;
       const wait = waits.get(key) ?? {
         since: performance.now(),
-        way: [touch],
-        widthMm: 0,
+        way: [],
         erasers: contacts.having("eraser", board.deviceIndex),
-        wipedMm: 0,
       };
       waits.set(key, wait);
-      const { way } = wait;
-      if (distanceMm(board, way.at(-1)!.point, point) >= leastStepMm) way.push(touch);
-      wait.widthMm = Math.max(wait.widthMm, point.width / 10, point.height / 10);
-      if (!watchErasers(wait, board) || wait.wipedMm > wipeMm) return contacts.give(touch, "muted");
-      const gone = distanceMm(board, way[0]!.point, point);
-      const writes = gone >= Math.max(fingerWidths * wait.widthMm, fingersAhead * wait.wipedMm);
-      if (!writes && !isPen(wait)) return;
+      wait.way.push(touch);
+      if (!isFine(point) || !besideLeaning(wait, board)) return contacts.give(touch, "muted");
+      if (!waited(wait)) return;
       restHands(board);
       contacts.give(touch, "pen");
-      write(way);
+      write(wait.way);
     },
     lift(touch) {
       const wait = waits.get(touch.key);
       waits.delete(touch.key);
-      if (!wait || !watchErasers(wait, touch.board) || !isPen(wait)) return;
+      if (!wait || !waited(wait) || !besideLeaning(wait, touch.board)) return;
       restHands(touch.board);
       write(wait.way);
       own.pen.lift(touch);

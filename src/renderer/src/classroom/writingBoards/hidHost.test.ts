@@ -320,6 +320,17 @@ describe("erasing", () => {
     expect(strokes()).toEqual([[100, 290]]);
   });
 
+  test("whoever dabs at one spot leaves no dots there, though a finger comes down first now and then", () => {
+    const { touch, lift, strokes } = setUp();
+    for (const size of [felt, 120, felt, felt, pen]) {
+      touch(1, 0, 0.5, size);
+      vi.advanceTimersByTime(60);
+      lift(1, 0, 0.5);
+      vi.advanceTimersByTime(100);
+    }
+    expect(strokes()).toEqual([]);
+  });
+
   test("a hand that lay still for seconds, of which the board told nothing, rests in all its parts", () => {
     const { point, write, strokes } = setUp();
     const hands = (...places: number[]) =>
@@ -656,10 +667,24 @@ describe.each([false, true])("with one pen at a time: %s", (single) => {
     ]);
   });
 
+  test("the fingers of a hand that turns on its palm write nothing", () => {
+    const { settings, point, strokes } = setUp();
+    settings.subBoardSinglePoint = single;
+    for (let step = 0; step <= 100; step++) {
+      const swing = Math.sin(step / 8);
+      const finger = step > 0 ? [point(1, 0.5 + swing / 50, 0.4, 120, step < 100)] : [];
+      sendFrame({ deviceIndex: 1, points: [point(0, 0.5 + swing / 500, 0.5, felt, step < 100), ...finger] });
+      vi.advanceTimersByTime(5);
+    }
+    expect(strokes()).toEqual([]);
+  });
+
   test("a felt whose lift was never reported silences neither the pens of its board nor the next felt", () => {
-    const { settings, draw, write, strokes } = setUp();
+    const { settings, touch, draw, write, strokes } = setUp();
     settings.subBoardSinglePoint = single;
     draw(1, 0, 0.8, 0.9, felt);
+    touch(1, 1, 0.1);
+    vi.advanceTimersByTime(20);
     write(1, 1, 0.1, 0.3);
     vi.advanceTimersByTime(1000);
     write(1, 1, 0.4, 0.6);

@@ -17,7 +17,7 @@ import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
-import { createPensAndHands, distanceMm } from "../../writingBoards/pensAndHands.ts";
+import { createPensAndHands, distanceMm, isFine } from "../../writingBoards/pensAndHands.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -61,7 +61,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const erasers = createBoardErasers({ ...options, place, boards: () => roster.current().boards });
   const identify = createIdentify();
   const fresh = createFreshBoards();
-  const graces = new Map<number, ReturnType<typeof createEraserGrace>>();
+  /** After a hand that only `leant` there, a pen may come at once. */
+  const graces = new Map<number, { active(): boolean; leant: boolean }>();
   /** Where the erasers have landed that are still there: perhaps hands that lift to write. */
   const leaning = new Map<string, BoardPoint>();
   /** The position that each board writes in; 0 for one that reports nothing. */
@@ -107,10 +108,11 @@ export function createHidHost(options: HidHostOptions): HidHost {
     },
     lift({ key, board }) {
       erasers.end(key);
-      if (leaning.delete(key)) return;
+      // Whoever dabs again and again wipes.
+      const leant = leaning.delete(key) && !graces.get(board.deviceIndex)?.active();
       const grace = createEraserGrace();
       grace.arm();
-      graces.set(board.deviceIndex, grace);
+      graces.set(board.deviceIndex, { ...grace, leant });
     },
     stop: erasers.end,
   };
@@ -151,6 +153,12 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   const large = ({ point }: Touch) => Math.max(point.width, point.height) >= settings.eraserThreshold;
 
+  function stillWiping({ board: { deviceIndex }, point }: Touch) {
+    const grace = graces.get(deviceIndex);
+    if (!grace?.active() || contacts.any("pen", deviceIndex)) return false;
+    return !grace.leant || !isFine(point);
+  }
+
   /** Each board goes by its own pens and erasers: somebody else may wipe the next one. */
   function landing(touch: Touch, lay: boolean) {
     const { deviceIndex } = touch.board;
@@ -159,8 +167,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       lay: lay || fresh.has(deviceIndex),
     });
     if (role === "eraser" && contacts.any("eraser", deviceIndex)) return "muted";
-    const stillWiping = !lay && graces.get(deviceIndex)?.active() && !contacts.any("pen", deviceIndex);
-    return role === "pen" && stillWiping ? "lateEraser" : role;
+    return role === "pen" && !lay && stillWiping(touch) ? "lateEraser" : role;
   }
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
