@@ -27,6 +27,8 @@ interface Wait {
 const penMm = 5;
 /** While a pen comes down its hand goes at most so far in this time; one that wipes goes farther. */
 const lean = { ms: 20, mm: 4 };
+/** From the tip of a pen to the hand that holds it, at most. What is farther away belongs to somebody else. */
+const reachMm = 300;
 /** Where a board doesn't tell its size. */
 const usualMm = { width: 1600, height: 900 };
 
@@ -47,11 +49,15 @@ export function createPensAndHands<Own extends string>(
     for (const [index, touch] of way.entries()) own.pen.follow(touch, way[index - 1]?.point);
   }
 
-  /** Whether there are still erasers beside the contact, and all of them only lean there. */
-  function besideLeaning(wait: Wait, board: BoardCard): boolean {
+  /** Whether there are still erasers beside the contact, and all of them may be the hand that holds it. */
+  function besideHand(wait: Wait, { board, point }: Touch): boolean {
     const erasers = [...contacts.having("eraser", board.deviceIndex)];
-    const leans = ([key, at]: [string, BoardPoint]) =>
-      distanceMm(board, wait.erasers.get(key) ?? at, at) <= lean.mm;
+    const leans = ([key, at]: [string, BoardPoint]) => {
+      const before = wait.erasers.get(key) ?? at;
+      // One that its board tells nothing of has perhaps left long ago.
+      if (at === before) return true;
+      return distanceMm(board, point, at) <= reachMm && distanceMm(board, before, at) <= lean.mm;
+    };
     return erasers.length > 0 && erasers.every(leans);
   }
 
@@ -79,7 +85,7 @@ export function createPensAndHands<Own extends string>(
       };
       waits.set(key, wait);
       wait.way.push(touch);
-      if (!isFine(point) || !besideLeaning(wait, board)) return contacts.give(touch, "muted");
+      if (!isFine(point) || !besideHand(wait, touch)) return contacts.give(touch, "muted");
       if (!waited(wait)) return;
       restHands(board);
       contacts.give(touch, "pen");
@@ -88,7 +94,7 @@ export function createPensAndHands<Own extends string>(
     lift(touch) {
       const wait = waits.get(touch.key);
       waits.delete(touch.key);
-      if (!wait || !waited(wait) || !besideLeaning(wait, touch.board)) return;
+      if (!wait || !waited(wait) || !besideHand(wait, touch)) return;
       restHands(touch.board);
       write(wait.way);
       own.pen.lift(touch);

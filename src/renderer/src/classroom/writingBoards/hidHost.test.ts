@@ -679,6 +679,24 @@ describe.each([false, true])("with one pen at a time: %s", (single) => {
     expect(strokes()).toEqual([]);
   });
 
+  test("a felt that stops for a moment wipes on, though somebody else touches the board with a pen", () => {
+    const { settings, touch, draw, write, strokes } = setUp();
+    settings.subBoardSinglePoint = single;
+    write(1, 0, 0.1, 0.9);
+    draw(1, 0, 0.3, 0.5, felt);
+    for (let step = 0; step < 10; step++) {
+      touch(1, 1, 0.05);
+      touch(1, 0, 0.5, felt);
+      vi.advanceTimersByTime(5);
+    }
+    draw(1, 0, 0.5, 0.7, felt);
+    vi.advanceTimersByTime(20);
+    expect(strokes()).toEqual([
+      [100, 270],
+      [700, 860],
+    ]);
+  });
+
   test("a felt whose lift was never reported silences neither the pens of its board nor the next felt", () => {
     const { settings, touch, draw, write, strokes } = setUp();
     settings.subBoardSinglePoint = single;
