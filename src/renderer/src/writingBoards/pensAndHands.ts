@@ -12,7 +12,7 @@ interface PensAndHands<Role extends string> extends BoardContacts<Role> {
    * What a contact does that lands now. Whatever is too large for a pen may be a hand; one that `lay` there before the
    * board could write doesn't begin to erase.
    */
-  landing(deviceIndex: number, contact: { large: boolean; lay: boolean }): SharedRole;
+  landing(touch: Touch, contact: { large: boolean; lay: boolean }): SharedRole;
 }
 
 /** A small contact that landed beside erasers. */
@@ -61,6 +61,15 @@ export function createPensAndHands<Own extends string>(
     return erasers.length > 0 && erasers.every(leans);
   }
 
+  /** Whoever writes elsewhere on the board keeps nobody from wiping between two lines. */
+  function besideRestingHand({ board, point }: Touch): boolean {
+    const hands = [...contacts.having("resting", board.deviceIndex).values()];
+    return (
+      contacts.any("resting", board.deviceIndex) &&
+      hands.some((at) => distanceMm(board, point, at) <= reachMm)
+    );
+  }
+
   /** What else lies on the board is the hand that holds the pen. */
   function restHands(board: BoardCard) {
     for (const role of ["eraser", "muted"] as const) {
@@ -107,9 +116,10 @@ export function createPensAndHands<Own extends string>(
 
   return {
     ...contacts,
-    landing(board, { large, lay }) {
-      if (!large) return contacts.any("eraser", board) ? "waiting" : "pen";
-      return lay || contacts.any("pen", board) || contacts.any("resting", board) ? "resting" : "eraser";
+    landing(touch, { large, lay }) {
+      const { deviceIndex } = touch.board;
+      if (!large) return contacts.any("eraser", deviceIndex) ? "waiting" : "pen";
+      return lay || contacts.any("pen", deviceIndex) || besideRestingHand(touch) ? "resting" : "eraser";
     },
   };
 }

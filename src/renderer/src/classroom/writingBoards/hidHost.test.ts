@@ -338,13 +338,13 @@ describe("erasing", () => {
         deviceIndex: 1,
         points: places.map((x, id) => point(id + 1, x, 0.5, 400 - 100 * id, true)),
       });
-    sendFrame({ deviceIndex: 1, points: [point(0, 0.1, 0.5, pen, true), point(1, 0.7, 0.5, 400, true)] });
+    sendFrame({ deviceIndex: 1, points: [point(0, 0.1, 0.5, pen, true), point(1, 0.35, 0.5, 400, true)] });
     write(1, 0, 0.1, 0.3);
     vi.advanceTimersByTime(5000);
-    hands(0.7, 0.2);
+    hands(0.35, 0.2);
     expect(strokes()).toEqual([[100, 290]]);
     vi.advanceTimersByTime(5000);
-    hands(0.7, 0.25);
+    hands(0.35, 0.25);
     expect(strokes()).toEqual([[100, 290]]);
   });
 
@@ -694,6 +694,21 @@ describe.each([false, true])("with one pen at a time: %s", (single) => {
     expect(strokes()).toEqual([
       [100, 270],
       [700, 860],
+    ]);
+  });
+
+  test("a felt wipes between two lines of somebody whose hand rests elsewhere on the board", () => {
+    const { settings, touch, write, strokes } = setUp();
+    settings.subBoardSinglePoint = single;
+    write(1, 0, 0.4, 0.9);
+    touch(1, 0, 0.05);
+    touch(1, 1, 0.1, 400);
+    write(1, 0, 0.05, 0.06);
+    write(1, 2, 0.5, 0.8, felt);
+    expect(strokes()).toEqual([
+      [380, 450],
+      [790, 860],
+      [50, 60],
     ]);
   });
 

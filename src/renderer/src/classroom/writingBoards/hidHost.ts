@@ -162,7 +162,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   /** Each board goes by its own pens and erasers: somebody else may wipe the next one. */
   function landing(touch: Touch, lay: boolean) {
     const { deviceIndex } = touch.board;
-    const role = contacts.landing(deviceIndex, {
+    const role = contacts.landing(touch, {
       large: large(touch),
       lay: lay || fresh.has(deviceIndex),
     });

@@ -152,11 +152,15 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createPensAndHands({ pen, finger, eraser, explain });
 
   /** A pen that comes while the boards rest writes as soon as it may. */
-  function landing({ board: { deviceIndex }, point }: Touch, resting: boolean) {
+  function landing(touch: Touch, resting: boolean) {
+    const {
+      board: { deviceIndex },
+      point,
+    } = touch;
     const taker = host.fingers();
     const kind = sizeOf(point);
     if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
-    const role = contacts.landing(deviceIndex, {
+    const role = contacts.landing(touch, {
       large: kind !== "pen",
       lay: resting || fresh.has(deviceIndex),
     });
