@@ -49,32 +49,25 @@ export function createPensAndHands<Own extends string>(
     for (const [index, touch] of way.entries()) own.pen.follow(touch, way[index - 1]?.point);
   }
 
+  /** What has the role and may be the same person's. */
+  const near = (role: "eraser" | "resting" | "muted", { board, point }: Touch) =>
+    [...contacts.having(role, board.deviceIndex)].filter(([, at]) => distanceMm(board, point, at) <= reachMm);
+
+  const isBeside = (role: "eraser" | "resting", touch: Touch) =>
+    contacts.any(role, touch.board.deviceIndex) && near(role, touch).length > 0;
+
   /** Whether there are still erasers beside the contact, and all of them may be the hand that holds it. */
-  function besideHand(wait: Wait, { board, point }: Touch): boolean {
-    const erasers = [...contacts.having("eraser", board.deviceIndex)];
-    const leans = ([key, at]: [string, BoardPoint]) => {
-      const before = wait.erasers.get(key) ?? at;
-      // One that its board tells nothing of has perhaps left long ago.
-      if (at === before) return true;
-      return distanceMm(board, point, at) <= reachMm && distanceMm(board, before, at) <= lean.mm;
-    };
+  function besideHand(wait: Wait, touch: Touch): boolean {
+    const erasers = near("eraser", touch);
+    const leans = ([key, at]: [string, BoardPoint]) =>
+      distanceMm(touch.board, wait.erasers.get(key) ?? at, at) <= lean.mm;
     return erasers.length > 0 && erasers.every(leans);
   }
 
-  /** Whoever writes elsewhere on the board keeps nobody from wiping between two lines. */
-  function besideRestingHand({ board, point }: Touch): boolean {
-    const hands = [...contacts.having("resting", board.deviceIndex).values()];
-    return (
-      contacts.any("resting", board.deviceIndex) &&
-      hands.some((at) => distanceMm(board, point, at) <= reachMm)
-    );
-  }
-
-  /** What else lies on the board is the hand that holds the pen. */
-  function restHands(board: BoardCard) {
+  /** What else lies there is the hand that holds the pen. */
+  function restHand(touch: Touch) {
     for (const role of ["eraser", "muted"] as const) {
-      for (const key of contacts.having(role, board.deviceIndex).keys())
-        contacts.give({ key, board }, "resting");
+      for (const [key] of near(role, touch)) contacts.give({ key, board: touch.board }, "resting");
     }
   }
 
@@ -96,7 +89,7 @@ export function createPensAndHands<Own extends string>(
       wait.way.push(touch);
       if (!isFine(point) || !besideHand(wait, touch)) return contacts.give(touch, "muted");
       if (!waited(wait)) return;
-      restHands(board);
+      restHand(touch);
       contacts.give(touch, "pen");
       write(wait.way);
     },
@@ -104,7 +97,7 @@ export function createPensAndHands<Own extends string>(
       const wait = waits.get(touch.key);
       waits.delete(touch.key);
       if (!wait || !waited(wait) || !besideHand(wait, touch)) return;
-      restHands(touch.board);
+      restHand(touch);
       write(wait.way);
       own.pen.lift(touch);
     },
@@ -117,9 +110,13 @@ export function createPensAndHands<Own extends string>(
   return {
     ...contacts,
     landing(touch, { large, lay }) {
-      const { deviceIndex } = touch.board;
-      if (!large) return contacts.any("eraser", deviceIndex) ? "waiting" : "pen";
-      return lay || contacts.any("pen", deviceIndex) || besideRestingHand(touch) ? "resting" : "eraser";
+      const { board, point } = touch;
+      // Somebody may write while another wipes elsewhere on the board. Whatever isn't fine may be his other hand.
+      const mayWrite =
+        !contacts.any("eraser", board.deviceIndex) || (isFine(point) && !isBeside("eraser", touch));
+      if (!large) return mayWrite ? "pen" : "waiting";
+      const rests = lay || contacts.any("pen", board.deviceIndex) || isBeside("resting", touch);
+      return rests ? "resting" : "eraser";
     },
   };
 }

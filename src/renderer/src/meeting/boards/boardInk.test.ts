@@ -121,7 +121,7 @@ test("a pen brings the live page back and stays a pen however it grows; a tap le
 test("of pen and eraser the later one stays muted until it lifts", () => {
   const { touch, drag, strokes, told } = setUp();
   touch(0, eraser, 50, 50);
-  touch(1, pen, 500, 500);
+  touch(1, pen, 150, 50);
   touch(0, eraser, 50, 50, false);
   drag(1, pen, 200, 0);
   expect(strokes()).toEqual([]);
@@ -129,6 +129,15 @@ test("of pen and eraser the later one stays muted until it lifts", () => {
   touch(0, eraser, 500, 500);
   touch(1, pen, 700, 500, false);
   drag(0, eraser, 200, 0);
+  expect([strokes().length, told]).toEqual([1, ["erased false"]]);
+});
+
+test("somebody writes while another wipes elsewhere on the board", () => {
+  const { touch, drag, strokes, told } = setUp();
+  touch(0, eraser, 900, 900);
+  drag(1, pen, 200, 0);
+  touch(0, eraser, 850, 900);
+  touch(0, eraser, 850, 900, false);
   expect([strokes().length, told]).toEqual([1, ["erased false"]]);
 });
 
