@@ -152,7 +152,10 @@ export interface PastedDraft {
 
 export interface AnyPageScripts {
   focusChatInput(): boolean;
-  /** Between the words and the pictures, so that what comes with these can be told. Gives the pictures round the input that may go out too. */
+  /**
+   * Between the words and the pictures, so that what comes with these can be told. Gives the pictures round the input that
+   * may go out too.
+   */
   noteComposer(): string[];
   pastedDraft(): PastedDraft;
   /** Whether words, or pictures that were pasted, stand in its input. */

@@ -107,8 +107,8 @@ export function replaceFile(
 }
 
 /**
- * The same in the program's own folder. Its start and its exit wait for that, and no browser's profile could live on a drive
- * that uploads its files.
+ * The same in the program's own folder. Its start and its exit wait for that, and no browser's profile could live on a
+ * drive that uploads its files.
  */
 export const replaceOwnFile = (path: string, data: string | Iterable<string>): Promise<void> =>
   replaceFile(path, data, false);

@@ -44,7 +44,7 @@ export interface InBootloader {
 }
 
 /** It was told to leave its bootloader for its application. */
-export interface Returning extends Departure {
+interface Returning extends Departure {
   at: "returning";
   from: InBootloader | Overdue;
   hasAnswered: boolean;

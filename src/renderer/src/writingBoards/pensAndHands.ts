@@ -49,7 +49,7 @@ export function createPensAndHands<Own extends string>(
     for (const [index, touch] of way.entries()) own.pen.follow(touch, way[index - 1]?.point);
   }
 
-  /** What has the role and may be the same person's. */
+  /** What has the role and may belong to the same person. */
   const near = (role: "eraser" | "resting" | "muted", { board, point }: Touch) =>
     [...contacts.having(role, board.deviceIndex)].filter(([, at]) => distanceMm(board, point, at) <= reachMm);
 
