@@ -61,7 +61,9 @@ it("takes the longest names, and clears away what a killed write left long ago",
   const name = `${"课".repeat(82)}.quillet`;
   const [stale, running] = [".board-0123456789abcdef.tmp", ".board-fedcba9876543210.tmp"];
   for (const left of [stale, running, "own.tmp"]) await fs.writeFile(at(left), "half");
-  for (const old of [stale, "own.tmp"]) await fs.utimes(at(old), 1, 1);
+  const [old, recent] = [10, 9].map((minutes) => Date.now() / 1000 - 60 * minutes);
+  for (const left of [stale, "own.tmp"]) await fs.utimes(at(left), old!, old!);
+  await fs.utimes(at(running), recent!, recent!);
   await replaceFile(at(name), "new");
   expect((await fs.readdir(folder)).sort()).toEqual([running, "own.tmp", name]);
 });
@@ -82,26 +84,30 @@ it("leaves nothing behind when the program is killed or can't wait for a write a
   expect(await fs.readdir(folder)).toEqual([]);
 });
 
-type DriveStep = "datasync" | "close";
+type DriveStep = "datasync" | "close" | "rename";
 
 /** The drive answers each step after as many seconds as are told for a file of that length in MB, or refuses it. */
 async function slowDrive(answerTo: (step: DriveStep, length: number) => number | Error) {
-  const { open } = await vi.importActual<typeof fs>("node:fs/promises");
+  const { open, rename } = await vi.importActual<typeof fs>("node:fs/promises");
   const waiting: { seconds: number; answer: () => void }[] = [];
+
+  async function run(step: DriveStep, path: string, work: () => Promise<void>): Promise<void> {
+    const seconds = answerTo(step, (await fs.stat(path)).size / 2 ** 20);
+    if (Number(seconds) > 0)
+      await new Promise<void>((answer) => waiting.push({ seconds: Number(seconds), answer }));
+    await work();
+    if (seconds instanceof Error) throw seconds;
+  }
+
   vi.mocked(fs.open).mockImplementation(async (...which) => {
     const file = await open(...which);
     for (const step of ["datasync", "close"] as const) {
-      const run = file[step].bind(file);
-      file[step] = async () => {
-        const seconds = answerTo(step, (await fs.stat(which[0])).size / 2 ** 20);
-        if (Number(seconds) > 0)
-          await new Promise<void>((answer) => waiting.push({ seconds: Number(seconds), answer }));
-        await run();
-        if (seconds instanceof Error) throw seconds;
-      };
+      const work = file[step].bind(file);
+      file[step] = () => run(step, String(which[0]), work);
     }
     return file;
   });
+  vi.mocked(fs.rename).mockImplementation((from, to) => run("rename", String(from), () => rename(from, to)));
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance"] });
   return {
     /** How the write ended, and after how many minutes. The drive may still be at work. */
@@ -137,12 +143,19 @@ it.each<[string, (step: DriveStep, length: number) => number, number, [string, n
   ["uploads a file when it is closed", (step) => (step === "close" ? 300 : 0), 1, ["written", 5]],
   [
     "uploads the whole file at each sync",
-    (step, length) => (step === "close" ? 0 : length),
+    (step, length) => (step === "datasync" ? length : 0),
     40,
     ["written", 2],
   ],
-  ["hangs in the middle", (step, length) => (step === "datasync" && length > 8 ? 1e5 : 0), 40, [dead, 1]],
+  // It has rested for a moment before.
+  [
+    "hangs in the middle",
+    (step, length) => (step !== "datasync" ? 0 : length > 20 ? 1e5 : length > 8 ? 2 : 0),
+    40,
+    [dead, 2],
+  ],
   ["hangs at the end", (step) => (step === "close" ? 1e5 : 0), 1, [dead, 10]],
+  ["hangs after all", (step) => (step === "rename" ? 1e5 : 0), 1, [dead, 2]],
 ])("writes to a drive that %s, unless it is dead", async (_name, answerTo, length, outcome) => {
   const drive = await slowDrive(answerTo);
   expect(await drive.outcome(replaceFile(at("a"), megabytes(length)))).toEqual(outcome);
@@ -152,7 +165,7 @@ it.each<[string, (step: DriveStep, length: number) => number, number, [string, n
 it.each<[string, (step: DriveStep, length: number) => number, number]>([
   ["at the end", (step) => (step === "close" ? 1e5 : 0), 1],
   // It has been slow once before.
-  ["in the middle", (step, length) => (step === "close" ? 0 : length > 12 ? 1e5 : length > 8 ? 3 : 0), 40],
+  ["in the middle", (step, length) => (step !== "datasync" ? 0 : length > 12 ? 1e5 : length > 8 ? 3 : 0), 40],
 ])(
   "holds an exit no longer than a minute when the session's drive hangs %s",
   async (_name, answerTo, length) => {
@@ -176,6 +189,18 @@ it.each([
   await meanwhile();
   await drive.wakeUp();
   expect(await read("a")).toBe(left);
+});
+
+it("makes room on a stick that was pulled out in the middle of a save", async () => {
+  const drive = await slowDrive((step) => (step === "datasync" ? 1e5 : 0));
+  await drive.outcome(replaceFile(at("a"), "new"));
+  vi.resetAllMocks();
+  const [left] = await fs.readdir(folder);
+  await fs.mkdir(at("other drive"));
+  await fs.copyFile(at(left!), at(`other drive/${left}`));
+  await replaceFile(at("other drive/a"), "new");
+  expect(await fs.readdir(at("other drive"))).toEqual(["a"]);
+  await drive.wakeUp();
 });
 
 it("leaves the old file when the drive turns out to be full at the end", async () => {

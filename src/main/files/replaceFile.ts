@@ -1,18 +1,24 @@
 import { randomBytes } from "node:crypto";
 import { rmSync } from "node:fs";
 import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { attempt } from "../attempt.ts";
-import { ensureFolder } from "./folders.ts";
+import { ensureFolder, soon } from "./folders.ts";
 import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
 import { whileMoving } from "./whileMoving.ts";
-import { secondsFor, writeThrough } from "./writeThrough.ts";
+import { writeThrough } from "./writeThrough.ts";
 
-/** Nobody is still writing a temporary file of this age, not even over a weak network and with a clock that differs. */
-const staleMs = 24 * 60 * 60_000;
+/** How long a drive may take nothing of a file, which it may upload as a whole each time. */
+const stepSeconds = 90;
+/** The same in the program's own folder. */
+const ownStepSeconds = 45;
+/** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
+const closingSeconds = (bytes: number) => Math.max(600, (15 * bytes) / 2 ** 20);
 
+/** Tells the temporary files of this run from others. */
+const ownStart = `.board-${randomBytes(4).toString("hex")}`;
 // Not made from the target's name, which may be as long as a name can be.
-const temporaryName = () => `.board-${randomBytes(8).toString("hex")}.tmp`;
+const temporaryName = () => `${ownStart}${randomBytes(4).toString("hex")}.tmp`;
 const isTemporary = (name: string) => /^\.board-[0-9a-f]{16}\.tmp$/.test(name);
 
 /** The temporary files that are being written. */
@@ -20,16 +26,27 @@ const unfinished = new Set<string>();
 
 export const writesFiles = (): boolean => unfinished.size > 0;
 
-/** Removes what writes have left that were killed on their way, so many ms ago or more. */
-async function sweep(folder: string, leastAgeMs: number): Promise<void> {
-  for (const name of (await readdir(folder)).filter(isTemporary)) {
-    const path = join(folder, name);
-    if (!unfinished.has(path) && Date.now() - (await stat(path)).mtimeMs >= leastAgeMs) await rm(path);
-  }
+/** Another computer, or the other edition, has given the file up if it was ever writing it. */
+async function isStale(path: string): Promise<boolean> {
+  const { mtimeMs, size } = await stat(path);
+  return Date.now() - mtimeMs >= 1000 * closingSeconds(size);
+}
+
+/** Removes what writes have left that were broken off on their way, or the next file may find no room. */
+async function sweep(folder: string, alone = false): Promise<void> {
+  // A stick that was pulled out may come back as another drive.
+  const busy = Array.from(unfinished, (path) => basename(path));
+  const left = (await readdir(folder)).filter((name) => isTemporary(name) && !busy.includes(name));
+  await Promise.allSettled(
+    left.map(async (name) => {
+      const path = join(folder, name);
+      if (alone || name.startsWith(ownStart) || (await isStale(path))) await rm(path);
+    }),
+  );
 }
 
 /** For a folder where nobody else writes. */
-export const sweepOwnFolder = (folder: string): Promise<void> => sweep(folder, 0).catch(() => {});
+export const sweepOwnFolder = (folder: string): Promise<void> => sweep(folder, true).catch(() => {});
 
 /** When the program ends and can't wait for its writes any longer. */
 export function dropUnfinished(): void {
@@ -61,9 +78,6 @@ const stateOf = (path: string): Promise<string> =>
     () => "",
   );
 
-/** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
-const leastClosingSeconds = 600;
-
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
@@ -80,8 +94,9 @@ export function replaceFile(
     const mode = await writableMode(target);
     const before = await stateOf(target);
     await ensureFolder(folder);
-    await sweep(folder, staleMs).catch(() => {});
-    moved();
+    await sweep(folder).catch(() => {});
+    const limit = mayUpload ? stepSeconds : ownStepSeconds;
+    moved(limit);
     temporary = join(folder, temporaryName());
     unfinished.add(temporary);
     try {
@@ -90,16 +105,18 @@ export function replaceFile(
         // Past the umask; the file systems of USB sticks have no rights to set.
         if (mode !== undefined) await file.chmod(mode).catch(() => {});
         const pieces = typeof data === "string" || data instanceof Uint8Array ? [data] : data;
-        const written = await writeThrough(file, pieces, mayUpload, moved);
-        if (!givenUp()) moved(mayUpload ? Math.max(leastClosingSeconds, secondsFor(written)) : 0);
+        const written = await writeThrough(file, pieces, limit / 4, () => moved(limit));
+        if (!givenUp()) moved(mayUpload ? closingSeconds(written) : 0);
       } finally {
         await file.close();
       }
       // Given up too early, it is still what somebody wanted to have there, unless they have gone on since.
-      if (givenUp() && (await stateOf(target)) !== before) throw new Error("Too late");
+      if (!givenUp()) moved(limit);
+      else if ((await stateOf(target)) !== before) throw new Error("Too late");
       await renameWhenFree(temporary, target);
     } catch (error) {
-      await removeWhenFree(temporary).catch(() => {});
+      // Nobody waits for a dead drive to learn that it is one.
+      await soon(removeWhenFree(temporary));
       throw error;
     }
     // What was given up isn't waited for at the end either.
