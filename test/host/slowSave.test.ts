@@ -13,7 +13,7 @@ const slowDrive: ProgramOptions = {
 
 async function saveLesson() {
   const program = await startProgram(slowDrive);
-  const { press } = await useHands(await program.board());
+  const { press, pen, inked } = await useHands(await program.board());
   program.choose(join(program.folders.documents, "lesson.quillet"));
   const inMenu = async (command: string) => {
     await press("menu");
@@ -21,15 +21,29 @@ async function saveLesson() {
   };
   const save = () => inMenu("save");
   await save();
-  return { program, folder: program.folders.documents, save, exit: () => inMenu("exit") };
+  return {
+    program,
+    folder: program.folders.documents,
+    save,
+    exit: () => inMenu("exit"),
+    write: () => pen([300, 300], [600, 300]),
+    inked: async () => (await inked()).length,
+  };
 }
 
 async function saveMeeting() {
-  const { program, write, press } = await startMeeting([{ position: 5 }], slowDrive);
+  const { program, write, press, ink } = await startMeeting([{ position: 5 }], slowDrive);
   await write(0, [0.2, 0.5], [0.4, 0.5]);
   const save = () => press("save");
   await save();
-  return { program, folder: join(program.folders.desktop, "UserFile"), save, exit: () => press("exit") };
+  return {
+    program,
+    folder: join(program.folders.desktop, "UserFile"),
+    save,
+    exit: () => press("exit"),
+    write: () => write(0, [0.2, 0.2], [0.4, 0.2]),
+    inked: async () => (await ink()).area,
+  };
 }
 
 test.each([
@@ -38,13 +52,16 @@ test.each([
 ])(
   "Save and Exit have people wait while a %s is uploaded, and the program ends with it",
   async (_name, start, name) => {
-    const { program, folder, save, exit } = await start();
+    const { program, folder, save, exit, write, inked } = await start();
     const files = () => readdirSync(folder).join();
     await expect.poll(files).toMatch(/^\.[^,]+\.tmp$/);
     const page = await program.board();
+    const before = await inked();
     await save();
-    const notice = page.locator("#prompt-backdrop", { hasText: "Please wait…" });
-    await notice.getByRole("button").click();
+    await page.locator("#file-wait").getByText("Please wait…").waitFor();
+    // People write on meanwhile.
+    await write();
+    await expect.poll(inked).toBeGreaterThan(before);
     await exit();
     await page.locator("#please-wait").getByText("Please wait…").waitFor();
     // Whoever presses again or closes the window does no harm.

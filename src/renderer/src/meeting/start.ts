@@ -162,7 +162,8 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     surface,
     finishInk,
     saveFile,
-    beforeExit: () => Promise.allSettled([...tell("beforeExit"), writes.done()]),
+    writes,
+    beforeExit: () => Promise.allSettled(tell("beforeExit")),
     restore(last) {
       replaceDocument(doc, last);
       postEdit.moved();

@@ -1,8 +1,12 @@
 import { type MessageKey, text } from "../language.ts";
 import { ask } from "../ui/prompt.ts";
 
-/** Before work would be lost: true once the user has saved it or given it up. */
-export async function askToSave(title: MessageKey, save: () => Promise<boolean>): Promise<boolean> {
+/** Before work would be lost: true once the user has saved it or given it up, or when it is `saved` after all. */
+export async function askToSave(
+  title: MessageKey,
+  save: () => Promise<boolean>,
+  saved?: Promise<void>,
+): Promise<boolean> {
   const answer = await ask({
     title: text(title),
     body: text("dialog.unsaved_prompt"),
@@ -12,6 +16,7 @@ export async function askToSave(title: MessageKey, save: () => Promise<boolean>)
       { id: "discard", label: text("common.dont_save") },
       { id: "cancel", label: text("common.cancel") },
     ],
+    bind: (finish) => void saved?.then(() => finish("discard")),
   });
   return answer === "discard" || (answer === "save" && (await save()));
 }

@@ -1,47 +1,53 @@
 import { wait } from "../../../shared/wait.ts";
-import { text } from "../language.ts";
-import { ask } from "../ui/prompt.ts";
+import { pleaseWait } from "../ui/waitCard.ts";
 
 /** The files that the user has asked for and that are still being made or written. The exit waits for them. */
 export interface FileWrites {
-  /** The host ends a write that stands still. What went wrong is told within this time. */
-  during<Result>(write: Promise<Result>): Promise<Result>;
+  /** What became of a write, or of the notice of its failure. The host ends a write that stands still. */
+  during<Result, Told>(write: Promise<Result>, tellFailure: () => Promise<Told>): Promise<Result | Told>;
   /** Settles when no file is under way; never fails. */
   done(): Promise<void>;
-  /** Somebody asks for the next file meanwhile: tells that this one takes its time, until it is written. */
-  pressedAgain(): Promise<void>;
+  /** Settles when somebody has read of every failure; never fails. */
+  told(): Promise<void>;
+  /** Somebody asks for the next file meanwhile: tells for a moment that this one takes its time. */
+  pressedAgain(): void;
 }
 
-/** Most files are there before somebody could read that they aren't. */
-const quickMs = 1000;
+/** Long enough to be read. For all of an upload the card would lie over what people write. */
+const tellingMs = 5000;
+
+function createPending() {
+  const pending = new Set<Promise<unknown>>();
+  return {
+    any: () => pending.size > 0,
+    add<Work extends Promise<unknown>>(work: Work): Work {
+      const end = () => pending.delete(work);
+      pending.add(work);
+      work.then(end, end);
+      return work;
+    },
+    async none(): Promise<void> {
+      while (pending.size > 0) await Promise.allSettled(pending);
+    },
+  };
+}
 
 export function createFileWrites(): FileWrites {
-  const running = new Set<Promise<unknown>>();
-  let telling = false;
-
-  async function done(): Promise<void> {
-    while (running.size > 0) await Promise.allSettled(running);
-  }
-
+  const writing = createPending();
+  const notices = createPending();
   return {
-    during(write) {
-      running.add(write);
-      return write.finally(() => running.delete(write));
+    during(write, tellFailure) {
+      // Whoever waits for the write finds the notice.
+      const outcome = write.catch(() => notices.add(tellFailure()));
+      writing.add(write);
+      return outcome;
     },
-    done,
-    async pressedAgain() {
-      if (telling) return;
-      telling = true;
-      await Promise.race([done(), wait(quickMs)]);
-      if (running.size > 0) {
-        await ask({
-          title: text("app.name"),
-          body: text("message.sharing"),
-          choices: [{ id: "ok", label: text("common.ok") }],
-          bind: (finish) => void done().then(() => finish("ok")),
-        });
-      }
-      telling = false;
+    done: writing.none,
+    told: notices.none,
+    pressedAgain() {
+      if (!writing.any()) return;
+      pleaseWait(true, "file-wait");
+      void Promise.race([writing.none(), wait(tellingMs)]).then(() => pleaseWait(false, "file-wait"));
     },
   };
 }

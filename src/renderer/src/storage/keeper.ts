@@ -6,10 +6,12 @@
 import type { BoardApi } from "../../../shared/channels.ts";
 import type { Size } from "../../../shared/size.ts";
 import { wait } from "../../../shared/wait.ts";
+import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
 import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
+import type { FileWrites } from "./fileWrites.ts";
 import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
 import { readSession } from "./stretches.ts";
@@ -33,15 +35,19 @@ export interface KeeperHost {
   pageCap: number;
   /** The document as it is to be stored now. */
   work(): BoardDocument;
-  /** Ends what is going on, so that `work` holds all of it. */
+  /** Settles when what is going on has come to its end. */
   beforeExit(): Promise<unknown>;
+  writes: Pick<FileWrites, "done" | "told">;
   /**
-   * From the last store on, nothing more can be kept and nothing more is taken, and the page is veiled. False when the
-   * program goes on after all.
+   * From the last store on, nothing more can be kept and nothing more is taken: `work` holds all of it, and the page is
+   * veiled. False when the program goes on after all.
    */
   leaving(on: boolean): void;
-  /** The work could not be stored, and would be gone without a word: asks whether the program may end all the same. */
-  mayLoseWork(): Promise<boolean>;
+  /**
+   * The work could not be stored, or not yet, and would be gone without a word: asks whether the program may end all the
+   * same, unless the work is `saved` first.
+   */
+  mayLoseWork(saved?: Promise<void>): Promise<boolean>;
   /** The work is stored; the program ends when this has settled. */
   beforeQuit?(): Promise<unknown>;
 }
@@ -73,6 +79,9 @@ const keepMs = 30_000;
 
 /** A slow disk holds a job up no longer than this. */
 const keepNowLimitMs = 5000;
+
+/** People wait no longer than this for a file that they may give up. */
+const fileLimitMs = 60_000;
 
 /** An exit that is held up for longer stores the work as it is, and again at its end. */
 const slowEndMs = 500;
@@ -166,14 +175,31 @@ export function createKeeper(host: KeeperHost): Keeper {
     await keeping;
   }
 
+  function mayLoseWork(saved?: Promise<void>): Promise<boolean> {
+    api.holdExit(true);
+    return host.mayLoseWork(saved).finally(() => api.holdExit(false));
+  }
+
+  /** Whether the program may end: the files are there, or somebody knows that they aren't. */
+  async function endFiles(): Promise<boolean> {
+    const done = host.writes.done();
+    const ends = await withTimeout(done, fileLimitMs).then(
+      () => true,
+      () => mayLoseWork(done),
+    );
+    if (ends) await host.writes.told();
+    return ends;
+  }
+
   async function storeForExit(): Promise<boolean> {
+    state = "leaving";
+    host.leaving(true);
     try {
       await keeping;
       if (!(await keep(() => false)) && !undecided) await api.sessionDelete().catch(() => {});
       return true;
     } catch {
-      api.holdExit(true);
-      return await host.mayLoseWork().finally(() => api.holdExit(false));
+      return mayLoseWork();
     }
   }
 
@@ -183,11 +209,10 @@ export function createKeeper(host: KeeperHost): Keeper {
     pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
     const early = setTimeout(keepMeanwhile, slowEndMs);
-    await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
+    const ended = host.beforeExit().catch((error) => console.error("[board] before the exit", error));
+    const [ends] = await Promise.all([endFiles(), ended]);
     clearTimeout(early);
-    state = "leaving";
-    host.leaving(true);
-    if (!(await storeForExit())) {
+    if (!ends || !(await storeForExit())) {
       state = "running";
       host.leaving(false);
       return;

@@ -28,12 +28,12 @@ function waitLayer(id: string, headings: HTMLElement[] = [], buttons: HTMLElemen
   return element("div", { id, class: "wait-layer" }, card);
 }
 
-/** `veilPage` says so too. */
-export function pleaseWait(on: boolean): void {
-  const shown = document.getElementById("please-wait");
+/** `veilPage` says so too. Whoever takes the card away for another reason than the exit has one of their own. */
+export function pleaseWait(on: boolean, id: "please-wait" | "file-wait" = "please-wait"): void {
+  const shown = document.getElementById(id);
   if (!on) shown?.remove();
   if (!on || shown) return;
-  const layer = waitLayer("please-wait");
+  const layer = waitLayer(id);
   applyTexts(layer);
   document.body.append(layer);
 }

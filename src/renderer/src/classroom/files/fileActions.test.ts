@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { NextStretch, SaveTarget, TextPart } from "../../../../shared/files.ts";
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
-import { text } from "../../language.ts";
+import { type MessageKey, text } from "../../language.ts";
 import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
 import { createKeeper, type Keeper } from "../../storage/keeper.ts";
 import { ask } from "../../ui/prompt.ts";
@@ -118,9 +118,10 @@ function startPage(): void {
     canvas,
     pageCap: 100,
     work: () => doc,
-    beforeExit: () => files.written(),
+    beforeExit: async () => {},
+    writes: files.writes,
     leaving,
-    mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
+    mayLoseWork: (saved) => files.mayDropWork("message.save_fail_title", saved),
   });
   keeper.noteCanvas();
 }
@@ -353,56 +354,103 @@ it("keeps what both sessions have on the second board", async () => {
   expect(doc.subBoard?.pages.map(([stroke]) => stroke?.points[0]?.x)).toEqual([10, 99]);
 });
 
-it.each([
-  { name: "is written, however slowly", fails: false, told: "message.save_success_title" },
-  { name: "has failed and somebody knows", fails: true, told: "message.save_fail_title" },
-] as const)("holds the exit until a file $name, and stores the work meanwhile", async ({ fails, told }) => {
-  doc.pages = pagesOf([10]);
-  let read = () => {};
-  vi.mocked(ask).mockReturnValueOnce(new Promise((resolve) => (read = () => resolve("ok"))));
+/** What is on the screen, by its text, until somebody or the page itself answers it. */
+function openPrompts() {
+  const open = new Map<string, (id: string) => void>();
+  vi.mocked(ask).mockImplementation(
+    ({ body, bind }) =>
+      new Promise((resolve) => {
+        const finish = (id: string) => {
+          open.delete(body);
+          resolve(id);
+        };
+        open.set(body, finish);
+        bind?.(finish);
+      }),
+  );
+  return {
+    texts: () => [...open.keys()],
+    async answer(body: MessageKey, id: string): Promise<void> {
+      open.get(text(body))!(id);
+      await vi.advanceTimersByTimeAsync(0);
+    },
+  };
+}
+
+/** Saves to a drive that ends the write after so many seconds. */
+async function saveSlowly(seconds: number, fails = false): Promise<void> {
   api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
-  api.writeParts.mockReturnValue(
-    new Promise((resolve, reject) => setTimeout(fails ? reject : resolve, 600_000)),
+  api.writeParts.mockReturnValueOnce(
+    new Promise((resolve, reject) => setTimeout(fails ? reject : resolve, 1000 * seconds)),
   );
   void files.save();
   await vi.advanceTimersByTimeAsync(0);
+}
+
+const unsaved = text("dialog.unsaved_prompt");
+
+it.each([
+  { name: "is written, however slowly", fails: false, told: "message.save_success" },
+  { name: "has failed and somebody knows", fails: true, told: "message.save_fail_title" },
+] as const)("holds the exit until a file $name, and stores the work meanwhile", async ({ fails, told }) => {
+  const prompts = openPrompts();
+  doc.pages = pagesOf([10]);
+  await saveSlowly(600, fails);
   void keeper.exit();
   expect(pleaseWait).toHaveBeenCalledWith(true);
   // Somebody presses again.
   void keeper.exit();
-  await vi.advanceTimersByTimeAsync(599_999);
-  expect(storedInk()).toEqual([[10]]);
-  expect([vi.mocked(ask).mock.calls, api.quit.mock.calls]).toEqual([[], []]);
+  await vi.advanceTimersByTimeAsync(59_999);
+  expect(prompts.texts()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(540_000);
+  expect([prompts.texts(), storedInk()]).toEqual([[unsaved], [[10]]]);
+  expect(api.quit).not.toHaveBeenCalled();
   doc.pages = pagesOf([10, 20]);
   await vi.advanceTimersByTimeAsync(1);
-  expect(vi.mocked(ask).mock.lastCall?.[0].title).toBe(text(told));
+  // The question has gone by itself.
+  expect(prompts.texts()).toEqual([text(told)]);
   expect(api.quit).toHaveBeenCalledTimes(fails ? 0 : 1);
-  read();
-  await vi.advanceTimersByTimeAsync(0);
+  await prompts.answer(told, "ok");
   expect(storedInk()).toEqual([[10, 20]]);
   expect(api.quit).toHaveBeenCalledOnce();
 });
 
 it.each([
-  { ms: 900, told: [] },
-  { ms: 60_000, told: [text("message.sharing")] },
-])("has whoever saves again wait for a file that takes $ms ms", async ({ ms, told }) => {
-  const notices: string[] = [];
-  vi.mocked(ask).mockImplementation(({ body, bind }) => {
-    notices.push(body);
-    return new Promise((resolve) => (bind ? bind(resolve) : resolve("ok")));
-  });
-  api.pickSave.mockResolvedValue({ path: "a.quillet", format: "quillet" });
-  api.writeParts.mockReturnValue(new Promise((resolve) => setTimeout(resolve, ms)));
-  const saved = files.save();
-  await vi.advanceTimersByTimeAsync(0);
-  const again = [files.save(), files.open()];
-  await vi.advanceTimersByTimeAsync(ms);
-  // The notice has gone by itself.
-  await Promise.all([saved, ...again]);
-  expect(notices).toEqual([...told, text("message.save_success")]);
-  expect(api.pickSave).toHaveBeenCalledOnce();
+  ["discard", true],
+  ["cancel", false],
+  ["save", true],
+])("lets people leave after a minute without a file: %s", async (choice, leaves) => {
+  const prompts = openPrompts();
+  // The board has been cleared since, and the file may hold the only copy.
+  await saveSlowly(600);
+  void keeper.exit();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await prompts.answer("dialog.unsaved_prompt", choice);
+  expect(api.quit).toHaveBeenCalledTimes(leaves ? 1 : 0);
+  expect(leaving.mock.lastCall).toEqual([leaves]);
+  expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
 });
+
+it.each([false, true])(
+  "has whoever saves again wait while a file is written, and no longer: fails %s",
+  async (fails) => {
+    const prompts = openPrompts();
+    await saveSlowly(3, fails);
+    void files.save();
+    void files.open();
+    expect(vi.mocked(pleaseWait).mock.lastCall).toEqual([true, "file-wait"]);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(vi.mocked(pleaseWait).mock.lastCall).toEqual([false, "file-wait"]);
+    vi.mocked(pleaseWait).mockClear();
+    void files.save();
+    await vi.advanceTimersByTimeAsync(60_000);
+    const told = fails ? "message.save_fail_title" : "message.save_success";
+    expect(prompts.texts()).toEqual([text(told)]);
+    await prompts.answer(told, "ok");
+    expect(pleaseWait).not.toHaveBeenCalled();
+    expect(api.pickSave).toHaveBeenCalledOnce();
+  },
+);
 
 it.each([
   ["cancel", false],

@@ -37,11 +37,14 @@ interface FileActionsHost {
 export interface FileActions {
   save(): Promise<void>;
   open(): Promise<void>;
-  /** True when the work on the board may go: there is none, it was saved, or it is not wanted. */
-  mayDropWork(title: MessageKey): Promise<boolean>;
+  /**
+   * True when the work on the board may go: there is none, it was saved, or it is not wanted. While a file is under way
+   * until it is `saved`, there is work.
+   */
+  mayDropWork(title: MessageKey, saved?: Promise<void>): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
-  written: FileWrites["done"];
+  writes: FileWrites;
 }
 
 type Failure = [body: MessageKey, notice: NoticeOptions];
@@ -98,7 +101,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       .catch(tellFailure);
     if (!target) return false;
     const written = writeTo(target).finally(() => goes && host.leaving(false));
-    return writes.during(written.catch(tellFailure));
+    return writes.during(written, tellFailure);
   }
 
   async function save() {
@@ -107,9 +110,9 @@ export function createFileActions(host: FileActionsHost): FileActions {
     }
   }
 
-  async function mayDropWork(title: MessageKey): Promise<boolean> {
-    const nothing = !documentHasContent(doc) && !host.drawing();
-    return nothing || askToSave(title, () => write(true));
+  async function mayDropWork(title: MessageKey, saved?: Promise<void>): Promise<boolean> {
+    const nothing = !saved && !documentHasContent(doc) && !host.drawing();
+    return nothing || askToSave(title, () => write(true), saved);
   }
 
   function show(next: BoardDocument, file = "") {
@@ -163,6 +166,6 @@ export function createFileActions(host: FileActionsHost): FileActions {
     open: () => whenFree(open),
     mayDropWork,
     show,
-    written: writes.done,
+    writes,
   };
 }

@@ -12,7 +12,10 @@ export function joinFiles(page: ClassroomPage): void {
   const { canvas } = page.surface;
 
   function leaving(on: boolean): void {
-    if (on) page.finishWork();
+    if (on) {
+      closeChrome();
+      page.finishWork();
+    }
     veilPage(on);
     page.tell("onLeaving", on);
   }
@@ -50,12 +53,10 @@ export function joinFiles(page: ClassroomPage): void {
     canvas,
     pageCap: maxPages,
     work: () => page.history.settled(page.surface.texts.withTyped()),
-    async beforeExit() {
-      await Promise.allSettled([...page.tell("beforeExit"), files.written()]);
-      closeChrome();
-    },
+    beforeExit: () => Promise.allSettled(page.tell("beforeExit")),
+    writes: files.writes,
     leaving,
-    mayLoseWork: () => files.mayDropWork("message.save_fail_title"),
+    mayLoseWork: (saved) => files.mayDropWork("message.save_fail_title", saved),
     beforeQuit: page.flush,
   });
 

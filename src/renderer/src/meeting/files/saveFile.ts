@@ -13,33 +13,33 @@ export function createSaveFile(
 ): () => Promise<boolean> {
   let busy = false;
 
-  /** The file's path. */
-  async function write(): Promise<string | undefined> {
-    try {
-      const bytes = await pdf();
-      if (bytes) return await api.saveMeetingPdf(bytes);
-      await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
-    } catch {
-      await tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
-    }
-    return undefined;
+  /** The file's path; null when there is nothing to save. */
+  async function write(): Promise<string | null> {
+    const bytes = await pdf();
+    return bytes && api.saveMeetingPdf(bytes);
   }
+
+  const tellFailure = () =>
+    tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
 
   return async () => {
     if (busy) {
-      await writes.pressedAgain();
+      writes.pressedAgain();
       return false;
     }
     busy = true;
     try {
-      const path = await writes.during(write());
-      if (!path) return false;
-      await tell("message.record_complete_path", {
-        title: "message.save_success_title",
-        mark: "success",
-        args: [path],
-      });
-      return true;
+      const path = await writes.during(write(), tellFailure);
+      if (path) {
+        await tell("message.record_complete_path", {
+          title: "message.save_success_title",
+          mark: "success",
+          args: [path],
+        });
+      } else if (path === null) {
+        await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
+      }
+      return !!path;
     } finally {
       busy = false;
     }

@@ -5,6 +5,7 @@ import { refitPages } from "../../ink/pageFit.ts";
 import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
+import type { FileWrites } from "../../storage/fileWrites.ts";
 import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { veilPage } from "../../ui/veil.ts";
@@ -18,7 +19,8 @@ interface SessionHost {
   finishInk(): void;
   /** Answers whether the PDF was written. */
   saveFile(): Promise<boolean>;
-  /** Settles when nothing more comes from phones, and no PDF is on its way into the share folder. */
+  writes: FileWrites;
+  /** Settles when nothing more comes from phones. */
   beforeExit(): Promise<unknown>;
   /** Puts this on the board. */
   restore(last: BoardDocument): void;
@@ -62,12 +64,13 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
     canvas: stage,
     pageCap: maxMeetingPages,
     work: () => doc,
-    async beforeExit() {
-      await host.beforeExit();
-      host.finishInk();
+    beforeExit: host.beforeExit,
+    writes: host.writes,
+    leaving(on) {
+      if (on) host.finishInk();
+      veilPage(on);
     },
-    leaving: veilPage,
-    mayLoseWork: () => askToSave("message.save_fail_title", host.saveFile),
+    mayLoseWork: (saved) => askToSave("message.save_fail_title", host.saveFile, saved),
     beforeQuit: async () => host.beforeQuit(),
   });
 
