@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -11,8 +12,9 @@ const slowDrive: ProgramOptions = {
   prepare: ({ userData }) => writeFileSync(join(userData, "config.json"), '{"Language": "en"}'),
 };
 
-async function saveLesson() {
+async function saveLesson(before = (_home: string): unknown => undefined) {
   const program = await startProgram(slowDrive);
+  before(program.folders.home);
   const { press, pen, inked } = await useHands(await program.board());
   program.choose(join(program.folders.documents, "lesson.quillet"));
   const inMenu = async (command: string) => {
@@ -70,5 +72,22 @@ test.each([
     writeFileSync(join(program.folders.home, "uploaded"), "");
     expect(await program.exited).toBe(0);
     expect(files()).toMatch(name);
+  },
+);
+
+test.skipIf(process.platform === "win32")(
+  "people may leave without a file that a drive never takes",
+  async () => {
+    const { program, folder, exit } = await saveLesson((home) =>
+      execFileSync("mkfifo", [join(home, "hangs")]),
+    );
+    await expect.poll(() => readdirSync(folder).join()).toMatch(/^\.[^,]+\.tmp$/);
+    const page = await program.board();
+    await page.clock.install();
+    await exit();
+    await page.clock.fastForward(60_000);
+    await page.locator("[data-choice=discard]").click();
+    await program.exited;
+    expect(readdirSync(folder)).toEqual([]);
   },
 );

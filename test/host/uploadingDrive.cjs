@@ -1,5 +1,5 @@
 // Loaded into the host: desktop and documents lie on a drive that uploads a file when it is closed, until "uploaded"
-// stands in the home folder.
+// stands in the home folder. Where a pipe "hangs" stands there, the system itself never comes back from the drive.
 const fs = require("node:fs/promises");
 const { existsSync } = require("node:fs");
 const { join, relative } = require("node:path");
@@ -13,6 +13,7 @@ fs.open = async (path, ...how) => {
   const close = file.close.bind(file);
   if (/^(Desktop|Documents)/.test(relative(home, path))) {
     file.close = async () => {
+      if (existsSync(join(home, "hangs"))) await open(join(home, "hangs"));
       while (!existsSync(join(home, "uploaded"))) await wait(20);
       await close();
     };

@@ -1,13 +1,15 @@
 import { isAbsolute, join, parse } from "node:path";
 import { ensureFolder, soon } from "../files/folders.ts";
+import { whileMoving } from "../files/whileMoving.ts";
 
 export interface UserFolders {
   desktop: string;
   documents: string;
 }
 
+/** A drive may also hang for ever. */
 const create = (folder: string) =>
-  ensureFolder(folder).then(
+  whileMoving(() => ensureFolder(folder)).then(
     () => true,
     () => false,
   );

@@ -3,6 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBoardFiles, type FileDialogs } from "./boardFiles.ts";
+import { exists } from "./folders.ts";
+
+vi.mock("./folders.ts", async (real) => {
+  const module = await real<typeof import("./folders.ts")>();
+  return { ...module, exists: vi.fn(module.exists) };
+});
 
 let folder: string;
 const save = vi.fn<FileDialogs["save"]>();
@@ -45,6 +51,15 @@ test("the save dialog proposes the board's own name, else the time, where files 
 
   await files.pickSave(null, at("slides.pdf"), "", "");
   expect(save.mock.lastCall?.[1]).toBe(at("share", "20260131-0905.quillet"));
+});
+
+test("a drive that never answers keeps nobody from choosing another", async () => {
+  const files = createFiles();
+  vi.mocked(exists).mockReturnValue(new Promise(() => {}));
+  for (const name of ["a.quillet", "b.quillet"]) {
+    save.mockResolvedValueOnce(at(name));
+    expect((await files.pickSave(null, "", "", ""))?.path).toBe(at(name));
+  }
 });
 
 test("a completed name that would replace a file nobody was asked about goes through the dialog again", async () => {

@@ -9,6 +9,7 @@ import { replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 import { createStretches } from "./stretches.ts";
 import { readWhenFree } from "./whenFree.ts";
+import { whileMoving } from "./whileMoving.ts";
 
 export interface FileDialogs {
   /** The chosen path; null when the dialog was cancelled. */
@@ -28,6 +29,7 @@ const named = (label: string, otherwise: string) => (asText(label).trim() ? labe
 /** Opens and saves boards and PDFs. A page can write only to the file that a save dialog granted, and only once. */
 export function createBoardFiles(host: BoardFilesHost) {
   let grant: SaveTarget | null = null;
+  /** Of the file that was chosen last. */
   let lastDirectory = "";
   const opened = createStretches();
 
@@ -36,11 +38,6 @@ export function createBoardFiles(host: BoardFilesHost) {
       if (known && (await soon(exists(known)))) return known;
     }
     return host.nearDirectory();
-  }
-
-  async function rememberDirectory(path: string): Promise<void> {
-    const directory = dirname(path);
-    if (await exists(directory)) lastDirectory = directory;
   }
 
   const boardFilter = (label: string): FileFilter => ({
@@ -58,8 +55,8 @@ export function createBoardFiles(host: BoardFilesHost) {
     if (!chosen) return null;
     const target = completeSavePath(chosen);
     // The dialog asked about replacing the name as it was typed, so a completed one goes through it again.
-    if (target.path !== chosen && (await exists(target.path))) return pickTarget(asker, target.path, filters);
-    return target;
+    const replaces = target.path !== chosen && (await whileMoving(() => exists(target.path)));
+    return replaces ? pickTarget(asker, target.path, filters) : target;
   }
 
   return {
@@ -73,7 +70,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       const filters = [boardFilter(boardLabel)];
       if (named(pdfLabel, "")) filters.push(pdfFilter(pdfLabel));
       grant = await pickTarget(asker, join(await browseDirectory(currentFile), name), filters);
-      if (grant) await rememberDirectory(grant.path);
+      if (grant) lastDirectory = dirname(grant.path);
       return grant;
     },
 
@@ -84,7 +81,8 @@ export function createBoardFiles(host: BoardFilesHost) {
       const isPdf = data instanceof Uint8Array;
       const fits = format === "pdf" ? isPdf && data.length > 0 : !isPdf && Symbol.iterator in Object(data);
       if (!fits) throw new Error("empty");
-      await opened.close();
+      // Its drive may hang, and this one not.
+      await soon(opened.close());
       await replaceFile(path, data);
     },
 
@@ -106,7 +104,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       }
       const path = await host.dialogs.open(asker, await browseDirectory(currentFile), filters);
       if (!path) return null;
-      await rememberDirectory(path);
+      lastDirectory = dirname(path);
       if (isPdfFile(path)) return { path, kind: "pdf", data: await readWhenFree(() => readFile(path)) };
       await opened.open(path);
       return { path, kind: "board" };

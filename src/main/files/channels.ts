@@ -7,16 +7,23 @@ import type { Host } from "../service.ts";
 import { createBoardFiles } from "./boardFiles.ts";
 import { createSystemDialogs } from "./dialogs.ts";
 import { indentJson } from "./indentJson.ts";
+import { endWithoutDrives, lastCalls } from "./lastCalls.ts";
 import { createMeetingSetup } from "./meetingSetup.ts";
 import { dropUnfinished, sweepOwnFolder } from "./replaceFile.ts";
 import { createSnapshotStore } from "./snapshots.ts";
 import { createTextParts } from "./textParts.ts";
 
 /** Everything that pages keep in files, except the settings. */
-export function registerFiles({ edition, config: { shareDirectory, nearDirectory }, tell }: Host): void {
+export function registerFiles({ edition, config: { shareDirectory, nearDirectory }, add, tell }: Host): void {
   const userData = app.getPath("userData");
   void sweepOwnFolder(userData);
-  process.on("exit", dropUnfinished);
+  add({
+    async close() {
+      dropUnfinished();
+      await lastCalls();
+    },
+  });
+  process.on("exit", endWithoutDrives);
   const dialogs = createSystemDialogs((open) => tell("onDialog", open));
   const boards = createBoardFiles({ dialogs, shareDirectory, nearDirectory });
   const parts = createTextParts();

@@ -81,7 +81,7 @@ it("leaves nothing behind when the program is killed or can't wait for a write a
   await sweepOwnFolder(folder);
   expect(await fs.readdir(folder)).toHaveLength(1);
   dropUnfinished();
-  expect(await fs.readdir(folder)).toEqual([]);
+  await expect.poll(() => fs.readdir(folder)).toEqual([]);
 });
 
 type DriveStep = "datasync" | "close" | "rename";

@@ -1,8 +1,6 @@
 import { randomBytes } from "node:crypto";
-import { rmSync } from "node:fs";
 import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
-import { attempt } from "../attempt.ts";
 import { ensureFolder, soon } from "./folders.ts";
 import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
 import { whileMoving } from "./whileMoving.ts";
@@ -50,7 +48,7 @@ export const sweepOwnFolder = (folder: string): Promise<void> => sweep(folder, t
 
 /** When the program ends and can't wait for its writes any longer. */
 export function dropUnfinished(): void {
-  attempt(...Array.from(unfinished, (path) => () => rmSync(path, { force: true })));
+  for (const path of unfinished) void removeWhenFree(path).catch(() => {});
 }
 
 /** The file that a link leads to, also when that is still to be made. */
