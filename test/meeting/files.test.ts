@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Stroke } from "../../src/renderer/src/document/document.ts";
@@ -116,3 +117,23 @@ test("a meeting is restored, saved as a PDF, found again after a power cut and a
   await meeting.page.locator("#prompt-backdrop p").getByText("Open failed").waitFor();
   expect(readFileSync(join(userData, "meeting-session-damaged.json"), "utf8")).toBe(broken);
 }, 240_000);
+
+test("who writes before the last meeting has been read gets its pages all the same, and loses no word", async () => {
+  let session = "";
+  const meeting = await startMeeting([{ position: 5 }], {
+    prepare({ userData }) {
+      session = join(userData, "meeting-session.json");
+      // Nobody can read it before the test writes it.
+      execFileSync("mkfifo", [session]);
+    },
+  });
+  await meeting.write(0, [0.2, 0.3], [0.4, 0.3]);
+  await expect.poll(async () => (await meeting.ink()).area).toBeGreaterThan(0);
+  const written = await meeting.ink();
+  await writeFile(session, lastSession());
+  await answer(meeting, "yes");
+  await expect.poll(meeting.status).toBe("Recording · History page [1/2]");
+  await meeting.boards.press(0, keys.next);
+  await expect.poll(meeting.status).toBe("Recording · Live page [2/2]");
+  await expect.poll(meeting.ink).toEqual(written);
+});

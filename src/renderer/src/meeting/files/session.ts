@@ -1,11 +1,11 @@
 import type { Size } from "../../../../shared/size.ts";
-import type { BoardDocument, Stroke } from "../../document/document.ts";
-import { createPage } from "../../document/pages.ts";
+import type { BoardDocument, BoardPage, Stroke } from "../../document/document.ts";
 import { refitPages } from "../../ink/pageFit.ts";
 import { askToRestore } from "../../storage/askToRestore.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import type { FileWrites } from "../../storage/fileWrites.ts";
+import { withinPages } from "../../storage/joinSessions.ts";
 import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { veilPage } from "../../ui/veil.ts";
@@ -47,14 +47,14 @@ function withMeetingPen(stroke: Stroke): Stroke {
   };
 }
 
-/** The meeting goes on on a fresh page, while the one shown at the exit is in view. */
-function resumed(last: BoardDocument, canvas: Size): BoardDocument {
+/** The meeting goes on on today's pages behind the last ones, of which the one shown at the exit is in view. */
+function resumed(last: BoardDocument, today: readonly BoardPage[], canvas: Size): BoardDocument {
   const pages = refitPages(
     last.pages.map((page) => ({ ...page, strokes: page.strokes.map(withMeetingPen) })),
     canvas,
   );
-  if (hasInk(livePage(last)) && pages.length < maxMeetingPages) pages.push(createPage());
-  return { ...last, pages };
+  if (!hasInk(livePage(last))) pages.pop();
+  return withinPages({ ...last, pages: [...pages, ...today] }, maxMeetingPages);
 }
 
 export function createMeetingSession(host: SessionHost): MeetingSession {
@@ -84,11 +84,9 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
       keeper.tookLast();
       return last ? undefined : tellOpenFailed();
     }
-    if (documentHasContent(doc)) return;
     if (!(await askToRestore("meeting.session"))) return keeper.dropLast();
     host.finishInk();
-    if (documentHasContent(doc)) return;
-    host.restore(resumed(last, size()));
+    host.restore(resumed(last, doc.pages, size()));
     keeper.tookLast();
   }
 
