@@ -7,7 +7,7 @@ import { whileMoving } from "./whileMoving.ts";
 import { writeThrough } from "./writeThrough.ts";
 
 /** How long a drive may take nothing of a file, which it may upload as a whole each time. */
-const stepSeconds = 90;
+const stepSeconds = 100;
 /** The same in the program's own folder. */
 const ownStepSeconds = 45;
 /** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */

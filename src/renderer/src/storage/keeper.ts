@@ -16,6 +16,14 @@ import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
 import { readSession } from "./stretches.ts";
 
+/** A drive takes long for a file that the user has asked for. */
+interface LateFile {
+  /** Settles when it is there after all, and nothing is left to ask. */
+  saved: Promise<void>;
+  /** Whether the program may end then. Asks again after a while. */
+  waitOn(): Promise<boolean>;
+}
+
 export interface KeeperHost {
   api: Pick<
     BoardApi,
@@ -44,10 +52,10 @@ export interface KeeperHost {
    */
   leaving(on: boolean): void;
   /**
-   * The work could not be stored, or not yet, and would be gone without a word: asks whether the program may end all the
-   * same, unless the work is `saved` first.
+   * The work could not be stored, or a file is late, and would be gone without a word: asks whether the program may end
+   * all the same.
    */
-  mayLoseWork(saved?: Promise<void>): Promise<boolean>;
+  mayLoseWork(late?: LateFile): Promise<boolean>;
   /** The work is stored; the program ends when this has settled. */
   beforeQuit?(): Promise<unknown>;
 }
@@ -175,17 +183,17 @@ export function createKeeper(host: KeeperHost): Keeper {
     await keeping;
   }
 
-  function mayLoseWork(saved?: Promise<void>): Promise<boolean> {
+  function mayLoseWork(late?: LateFile): Promise<boolean> {
     api.holdExit(true);
-    return host.mayLoseWork(saved).finally(() => api.holdExit(false));
+    return host.mayLoseWork(late).finally(() => api.holdExit(false));
   }
 
   /** Whether the program may end: the files are there, or somebody knows that they aren't. */
   async function endFiles(): Promise<boolean> {
-    const done = host.writes.done();
-    const ends = await withTimeout(done, fileLimitMs).then(
+    const saved = host.writes.done();
+    const ends = await withTimeout(saved, fileLimitMs).then(
       () => true,
-      () => mayLoseWork(done),
+      () => mayLoseWork({ saved, waitOn: endFiles }),
     );
     if (ends) await host.writes.told();
     return ends;

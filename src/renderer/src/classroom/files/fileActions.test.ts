@@ -121,7 +121,7 @@ function startPage(): void {
     beforeExit: async () => {},
     writes: files.writes,
     leaving,
-    mayLoseWork: (saved) => files.mayDropWork("message.save_fail_title", saved),
+    mayLoseWork: (late) => files.mayDropWork("message.save_fail_title", late?.saved),
   });
   keeper.noteCanvas();
 }

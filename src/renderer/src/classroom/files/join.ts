@@ -56,7 +56,7 @@ export function joinFiles(page: ClassroomPage): void {
     beforeExit: () => Promise.allSettled(page.tell("beforeExit")),
     writes: files.writes,
     leaving,
-    mayLoseWork: (saved) => files.mayDropWork("message.save_fail_title", saved),
+    mayLoseWork: (late) => files.mayDropWork("message.save_fail_title", late?.saved),
     beforeQuit: page.flush,
   });
 

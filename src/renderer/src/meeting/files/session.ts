@@ -70,7 +70,8 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
       if (on) host.finishInk();
       veilPage(on);
     },
-    mayLoseWork: (saved) => askToSave("message.save_fail_title", host.saveFile, saved),
+    // There is one folder to save to, and the late file is on its way there.
+    mayLoseWork: (late) => askToSave("message.save_fail_title", late?.waitOn ?? host.saveFile, late?.saved),
     beforeQuit: async () => host.beforeQuit(),
   });
 
