@@ -29,7 +29,7 @@ export function createMeetingTranscript({
   let busy = false;
   /** Settles when the message about the notes is read. */
   let told: Promise<void> | undefined;
-  /** From here on the exit waits for that. */
+  /** From here on the exit waits for that, unless somebody has given the notes up. */
   let writing = false;
 
   async function writeNotes(cancelled: () => boolean): Promise<Outcome> {
@@ -78,6 +78,6 @@ export function createMeetingTranscript({
         return told;
       },
     },
-    beforeExit: () => (writing ? told : undefined),
+    beforeExit: () => (busy && writing ? told : undefined),
   };
 }
