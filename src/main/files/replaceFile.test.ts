@@ -9,7 +9,11 @@ import { createTextParts } from "./textParts.ts";
 
 vi.mock("node:fs/promises", async (real) => {
   const module = await real<typeof fs>();
-  return { ...module, mkdir: vi.fn(module.mkdir), open: vi.fn(module.open), rename: vi.fn(module.rename) };
+  const { mkdir, open, readdir, rename } = module;
+  return {
+    ...module,
+    ...{ mkdir: vi.fn(mkdir), open: vi.fn(open), readdir: vi.fn(readdir), rename: vi.fn(rename) },
+  };
 });
 
 let folder: string;
@@ -66,6 +70,27 @@ it("takes the longest names, and clears away what a killed write left long ago",
   await fs.utimes(at(running), recent!, recent!);
   await replaceFile(at(name), "new");
   expect((await fs.readdir(folder)).sort()).toEqual([running, "own.tmp", name]);
+});
+
+it("removes nothing that begins to be written beside it", async () => {
+  const { readdir, rename } = await vi.importActual<typeof fs>("node:fs/promises");
+  let beside = Promise.resolve();
+  let finish = () => {};
+  vi.mocked(fs.readdir).mockImplementationOnce(async (path) => {
+    await new Promise<void>((written) => {
+      vi.mocked(fs.rename).mockImplementationOnce(async (...names) => {
+        written();
+        await new Promise<void>((resolve) => (finish = resolve));
+        await rename(...names);
+      });
+      beside = replaceFile(at("b"), "new");
+    });
+    return readdir(path) as never;
+  });
+  await replaceFile(at("a"), "new");
+  finish();
+  await beside;
+  expect((await fs.readdir(folder)).sort()).toEqual(["a", "b"]);
 });
 
 it("leaves nothing behind when the program is killed or can't wait for a write any longer", async () => {

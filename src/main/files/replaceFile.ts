@@ -32,9 +32,10 @@ async function isStale(path: string): Promise<boolean> {
 
 /** Removes what writes have left that were broken off on their way, or the next file may find no room. */
 async function sweep(folder: string, alone = false): Promise<void> {
-  // A stick that was pulled out may come back as another drive.
+  const names = (await readdir(folder)).filter(isTemporary);
+  // By their names, since a stick that was pulled out may come back as another drive. What is begun now isn't among them.
   const busy = Array.from(unfinished, (path) => basename(path));
-  const left = (await readdir(folder)).filter((name) => isTemporary(name) && !busy.includes(name));
+  const left = names.filter((name) => !busy.includes(name));
   await Promise.allSettled(
     left.map(async (name) => {
       const path = join(folder, name);
