@@ -9,7 +9,7 @@ export interface UserFolders {
 
 /** A drive may also hang for ever. */
 const create = (folder: string) =>
-  whileMoving(() => ensureFolder(folder)).then(
+  whileMoving(folder, () => ensureFolder(folder)).then(
     () => true,
     () => false,
   );

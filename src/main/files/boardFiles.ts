@@ -55,7 +55,8 @@ export function createBoardFiles(host: BoardFilesHost) {
     if (!chosen) return null;
     const target = completeSavePath(chosen);
     // The dialog asked about replacing the name as it was typed, so a completed one goes through it again.
-    const replaces = target.path !== chosen && (await whileMoving(() => exists(target.path)));
+    const replaces =
+      target.path !== chosen && (await whileMoving(dirname(chosen), () => exists(target.path)));
     return replaces ? pickTarget(asker, target.path, filters) : target;
   }
 

@@ -216,6 +216,17 @@ it.each([
   expect(await read("a")).toBe(left);
 });
 
+it("asks nothing more of a drive that hangs, and writes there again once it answers", async () => {
+  const drive = await slowDrive((step) => (step === "datasync" ? 1e5 : 0));
+  await drive.outcome(replaceFile(at("a"), "new"));
+  for (const name of ["a", "b"]) await expect(replaceFile(at(name), "new")).rejects.toThrow();
+  expect(fs.open).toHaveBeenCalledOnce();
+  vi.mocked(fs.open).mockReset();
+  await drive.wakeUp();
+  await replaceFile(at("b"), "new");
+  expect(await read("b")).toBe("new");
+});
+
 it("makes room on a stick that was pulled out in the middle of a save", async () => {
   const drive = await slowDrive((step) => (step === "datasync" ? 1e5 : 0));
   await drive.outcome(replaceFile(at("a"), "new"));

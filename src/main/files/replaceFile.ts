@@ -9,7 +9,7 @@ import { writeThrough } from "./writeThrough.ts";
 /** How long a drive may take nothing of a file, which it may upload as a whole each time. */
 const stepSeconds = 100;
 /** The same in the program's own folder. */
-const ownStepSeconds = 45;
+const ownStepSeconds = 30;
 /** A drive that has just taken all of the data lives, but it may upload them only when the file is closed. */
 const closingSeconds = (bytes: number) => Math.max(600, (15 * bytes) / 2 ** 20);
 
@@ -87,7 +87,7 @@ export function replaceFile(
   mayUpload = true,
 ): Promise<void> {
   let temporary = "";
-  return whileMoving(async ({ moved, givenUp }) => {
+  return whileMoving(dirname(path), async ({ moved, givenUp }) => {
     const target = await fileBehind(path);
     const folder = dirname(target);
     const mode = await writableMode(target);

@@ -1,5 +1,5 @@
 import { type FileHandle, open } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { twoDigits } from "../../shared/twoDigits.ts";
@@ -90,7 +90,7 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       const bytes = bytesOf(chunk);
       if (bytes.length === 0) return;
       await file.queue(() =>
-        whileMoving(async () => {
+        whileMoving(dirname(file.path), async () => {
           await appendWhole(await file.handle, bytes, file.written);
           file.written += bytes.length;
         }),
