@@ -119,7 +119,11 @@ export function writtenPage(page: BoardPage): BoardPage {
   if (!fit) return page;
   const back = backwards(scaleBetween(fit, page)!);
   const { width, height } = fit;
-  const change = scaling(back, (text) => writtenText(text, back));
+  const change = scaling(back, (text) => {
+    const written = writtenText(text, back);
+    fit.typed.set(written, text);
+    return written;
+  });
   return {
     ...others,
     ...changedLists(page, remembering(change, fit.written, fit.shown)),
@@ -158,14 +162,14 @@ export function restPage(page: BoardPage): void {
 
 /**
  * Fits the page to the board for as long as it is in view. `before` is the page in whose place it has come, as by an
- * undo: records that both have are the same ones again, or all of them would have to be painted anew. `texts` are those
- * that are known on this board.
+ * undo: records that both have are the same ones again, or all of them would have to be painted anew. `typed` are the
+ * texts that were typed on this board, by what they are written as.
  */
 export function showPage(
   page: BoardPage,
   { width, height }: Size,
   before = page,
-  texts = new WeakMap<PageText, PageText>(),
+  typed = new WeakMap<PageText, PageText>(),
 ): void {
   const board = { width, height };
   if (isBlank(page) && !page.backgroundImage) {
@@ -181,7 +185,7 @@ export function showPage(
   const fit =
     known?.width === home.width && known.height === home.height
       ? known
-      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
-  const change = fitting(scale, (text) => texts.get(text) ?? shownText(text, scale));
+      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap(), typed };
+  const change = fitting(scale, (text) => typed.get(text) ?? shownText(text, scale));
   Object.assign(page, changedLists(page, remembering(change, fit.shown, fit.written)), board, { fit });
 }
