@@ -172,6 +172,14 @@ export function widenToText(item: PageText, measure: MeasureText = measureText):
   return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
 }
 
+/** The text typed anew on a board that is larger by that scale, in a font that is larger by that factor. */
+export function retypedText(text: PageText, { x, y }: Point, growth: number): PageText {
+  const { centerX, centerY, width, height, fontSize } = text;
+  const place = { centerX: centerX * x, centerY: centerY * y, width: width * x, height: height * y };
+  const sized = { ...text, ...place, fontSize: fontSize * growth };
+  return isVisibleBox(text) ? shrinkToLongestLine(widenToText(sized)) : sized;
+}
+
 /** The text in a box at least as high as its lines need, so that none is cut off. */
 export function raiseToText(item: PageText, measure: MeasureText = measureText): PageText {
   if (!isVisibleBox(item)) return item;
