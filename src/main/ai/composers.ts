@@ -1,6 +1,5 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
-import { asText } from "../../shared/json.ts";
 import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
@@ -111,7 +110,7 @@ export function genericComposer(page: ChatPage): Composer {
 
     async prepare() {
       const pictures = await page.runPatiently(pageScript("noteComposer"));
-      hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.map(asText) : []);
+      hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.length : 0);
     },
 
     async makeReady(ours, here) {
