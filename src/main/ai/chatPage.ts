@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { createJobQueue } from "../../shared/jobQueue.ts";
 import { wait } from "../../shared/wait.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import { chatServices } from "../config/chatServices.ts";
@@ -232,6 +233,8 @@ export function createChatPage() {
     runPatiently,
     confirms,
     injectScripts,
+    /** For steps that press keys or buttons in the page, or move it on: no others come between them. */
+    alone: createJobQueue(),
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
     /**

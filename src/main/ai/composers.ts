@@ -22,6 +22,8 @@ export const retryMs = 75;
 export interface Question extends ImageWishes {
   prompt: string;
   pngs: Buffer[];
+  /** It is only written into the page. */
+  sentByHand?: boolean;
 }
 
 /**
@@ -122,11 +124,12 @@ export function genericComposer(page: ChatPage): Composer {
         const { whole, uploading, blocked } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
+        // Some show it late that they have begun to answer the question before.
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
-        if (generating !== false) throw new Error("The page is still writing a reply");
         seen = whole === true;
         const now = performance.now();
-        if (uploading === true && now < latest) end = now + uploadMs;
+        if ((uploading === true || generating !== false) && now < latest) end = now + uploadMs;
+        else if (generating !== false) throw new Error("The page is still writing a reply");
         else if (blocked !== true) return;
         else if (now >= end) throw new Error("The page doesn't come to an end with the pictures");
       }
