@@ -10,6 +10,7 @@ import {
   chatGptCandidate,
   doubaoCandidate,
   genericCandidate,
+  genericGenerating,
   nothingShown,
   type Peek,
   peek,
@@ -77,8 +78,9 @@ export function createClassroomFlows(
       const { outcome } = await send(chat, { prompt: ask.prompt, pngs, sentByHand, ...wishes }, job);
       if (outcome === "given-up") return false;
       if (outcome !== "sent") window.bar()?.warn(outcome);
-      // Those that waited behind it would take it out of the page again.
-      if (sentByHand) dropQuestions();
+      // Those that waited with it for a reply would take it out of the page again, and the reply as well.
+      const isWriting = () => genericGenerating(chat.page).catch(() => false);
+      if (outcome === "send-not-ready" && (sentByHand || (await isWriting()))) dropQuestions();
       return true;
     },
 
