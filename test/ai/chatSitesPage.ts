@@ -95,8 +95,8 @@ declare global {
     /** Once it is set, the page keeps the picture that was pasted last over a reload. */
     draft?: string;
     /**
-     * The address of a picture that the page shows beside its input, like one that has its messages there. It is another
-     * at each load.
+     * The address of a picture that the page shows beside its input, like one that has its messages there. It is
+     * another at each load.
      */
     message?: string;
   }

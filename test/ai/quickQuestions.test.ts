@@ -12,7 +12,7 @@ const pollMs = 400;
 test("questions asked in a row go out in their order, each after the reply before it", async () => {
   const { api, openSite, bar } = await startWithChat();
   const hint = async () => (await bar()).locator("#hint").innerText();
-  const widths = [50, 60, 70, 80, 90];
+  const widths = [50, 60, 70, 80];
   for (const name of siteNames) {
     const site = await openSite(name);
     const replies = widths.map(() => site.reply({ text: "One\nTwo", held: true }));

@@ -238,8 +238,8 @@ export function createChatPage() {
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
     /**
-     * Whether another document than the one that got them shows such pictures, given how many stand round its input. Their
-     * addresses tell nothing: those of a page's own may be others at each load.
+     * Whether another document than the one that got them shows such pictures, given how many stand round its input.
+     * Their addresses tell nothing: those of a page's own may be others at each load.
      */
     hasKept(pictures: number): boolean {
       const mayKeep = leftovers?.document.aborted && leftovers.model === model;

@@ -60,8 +60,8 @@ export function createClassroomFlows(
 
   return {
     /**
-     * Waits for the reply before it, which can be copied meanwhile. False when there is no page to ask. What becomes of the
-     * question in the page is for the bar to say.
+     * Waits for the reply before it, which can be copied meanwhile. False when there is no page to ask. What becomes of
+     * the question in the page is for the bar to say.
      */
     async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
       const chat = await window.openSelected(job);

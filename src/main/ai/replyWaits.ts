@@ -14,8 +14,8 @@ import {
   samePeek,
 } from "./readers.ts";
 
-// Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole. So does a
-// question that waits for the reply before it.
+// Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole. So does
+// a question that waits for the reply before it.
 
 const replyPollMs = 400;
 const replyStableMs = 2500;

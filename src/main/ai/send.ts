@@ -46,8 +46,8 @@ export function createSender(isTyping: () => Promise<boolean>) {
 
   /**
    * Puts prompt and pictures into the chat page as a person would, by the clipboard, and sends them. Each step fails as
-   * soon as the page moves on or hangs, or the job ends; then the question stands in the page as far as it got. While the
-   * page takes it in, the reply that is there can still be read.
+   * soon as the page moves on or hangs, or the job ends; then the question stands in the page as far as it got. While
+   * the page takes it in, the reply that is there can still be read.
    */
   return async function send(chat: OpenChat, question: Question, job: AbortSignal) {
     const { page, portal } = chat;
