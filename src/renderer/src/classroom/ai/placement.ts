@@ -6,7 +6,7 @@ import type { BoardDocument, BoardPage, PageImage, PageText } from "../../docume
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { rawBase64 } from "../../document/png.ts";
-import { newText, shrinkToLongestLine } from "../../document/texts.ts";
+import { arrivedText } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { replyLayout } from "./layout.ts";
 
@@ -68,9 +68,8 @@ export async function placeAiReply(
 
   let text: PageText | undefined;
   if (words) {
-    const size = { width: layout.textWidth, height: 96 };
-    const fitted = shrinkToLongestLine({ ...newText(page, host.boardColor(), words, size), zIndex });
-    text = { ...fitted, ...layout.textCenter(fitted.height) };
+    const fitted = arrivedText(page, host.boardColor(), words, layout.textWidth, view);
+    text = { ...fitted, ...layout.textCenter(fitted.height), zIndex };
     page.texts.push(text);
   }
 
