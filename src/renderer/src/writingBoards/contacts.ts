@@ -39,11 +39,14 @@ interface BoardContactsHost<Own extends string> {
 
 /** What touches the boards. Its role hears of every kind of end. */
 export interface BoardContacts<Role> {
-  /** What a board reports: what was down already, then what lifts and leaves the board to what lands. */
+  /**
+   * What a board reports: what lifts and leaves the board to what lands, and then what was down already. A pen that lands
+   * is judged by what the hands did before it came.
+   */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact has the role, on one board or on any. */
-  any(role: Role, deviceIndex?: number): boolean;
+  /** Whether some contact on the board has the role. */
+  any(role: Role, deviceIndex: number): boolean;
   /** The keys of those on the board that have the role. */
   having(role: Role, deviceIndex: number): string[];
   /** Whether no hand and no pen has been beside it since it landed. */
@@ -132,14 +135,12 @@ export function createBoardContacts<Own extends string = never>(
           end(key, contact);
         }
       }
-      // The finest comes last, when its hand has told where it is.
+      // Of several that land together the finest has the last word.
       return touches.sort((a, b) => turn(a) - turn(b) || thicknessOf(b.point) - thicknessOf(a.point));
     },
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
-      [...contacts.values()].some(
-        (contact) => contact.role === role && (board === undefined || board === contact.deviceIndex),
-      ),
+      [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
     having: (role, board) =>
       [...contacts].flatMap(([key, contact]) =>
         contact.role === role && contact.deviceIndex === board ? key : [],
