@@ -204,3 +204,30 @@ describe("erasing", () => {
     ]);
   });
 });
+
+it("opens a text for two taps of a finger, with no word of it selected", async () => {
+  await use("select");
+  await board.evaluate(({ doc }) => {
+    const place = {
+      centerX: 400,
+      centerY: 250,
+      width: 300,
+      height: 60,
+      angleDegrees: 0,
+      zIndex: 1,
+      aboveInk: true,
+    };
+    const look = { fontFamily: "sans-serif", fontSize: 40, fontBold: false, color: "#ffffff" };
+    doc.pages[0]!.texts.push({ id: "greeting", text: "Good morning everybody", ...place, ...look });
+  });
+  const selected = page.evaluate(async () => {
+    await new Promise((done) => window.addEventListener("dblclick", done));
+    const field = document.activeElement as HTMLTextAreaElement;
+    return [field.id, field.selectionEnd - field.selectionStart];
+  });
+  for (const _ of [1, 2]) {
+    await fingers("Start", [1, 400, 250, 14]);
+    await fingers("End");
+  }
+  expect(await selected).toEqual(["page-text-edit", 0]);
+});

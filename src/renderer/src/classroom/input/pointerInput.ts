@@ -232,6 +232,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     held.set(pointerId, { role: { kind: "undecided" }, wipes: false, last: event });
     hands.forget(String(pointerId));
     hands.follow(String(pointerId), 0, event);
+    // A tap that shows to be one at its end may open a text, and the browser's mouse events would select a word there.
+    const undecided = held.get(pointerId)?.role.kind === "undecided";
+    if (undecided && host.getTool() === "select") event.preventDefault();
   }
 
   /** It has shown what it is, and does so from its press on. */
