@@ -36,6 +36,7 @@ function play(contacts: Record<string, Contact>): Record<string, string> {
   const hands = createPensAndHands<Print & { at: number }>({
     print: (report) => ({ ...report }),
     sizeOf: (thickness) => (thickness >= 20 ? "large" : thickness <= 5 ? "fine" : "small"),
+    handToTip: 3,
     become(key, kind, way) {
       did[key] = kind === "resting" ? kind : `${kind} ${way.length > 1 ? `from ${way[0]!.at}` : "at once"}`;
     },

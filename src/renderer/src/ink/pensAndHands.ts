@@ -21,6 +21,8 @@ export interface Print {
 interface PensAndHandsHost<Report> {
   print(report: Report): Print;
   sizeOf(thickness: number, report: Report): ContactSize;
+  /** What is so many times as thick as the pen beside it belongs to its hand, where the size alone doesn't tell. */
+  handToTip?: number;
   /** It is something else from now on. What writes or wipes does so from the first report. */
   become(key: string, kind: ContactKind, way: readonly Report[]): void;
 }
@@ -60,8 +62,6 @@ interface Contact<Report> {
 
 /** From the tip of a pen to the hand that holds it, at most. What is farther away is somebody else. */
 const reachMm = 300;
-/** A pen is not a third as thick as a part of its hand. */
-const handToTip = 3;
 /** Whoever writes or wipes shows it within this time. */
 const memoryMs = 500;
 /** Who has gone so far writes. */
@@ -92,6 +92,7 @@ const sizes: readonly ContactSize[] = ["pen", "fine", "small", "finger", "large"
 
 export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): PensAndHands<Report> {
   type Its = Contact<Report>;
+  const { handToTip = Number.POSITIVE_INFINITY } = host;
   const contacts = new Map<string, Its>();
   /** Hands that have wiped. */
   let lifted: { surface: number; until: number; print: Print }[] = [];

@@ -114,6 +114,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       if (thickness >= settings.mainScreenEraserThreshold) return "large";
       return thickness <= finePx ? "fine" : "small";
     },
+    handToTip: 3,
     become,
   });
   /** The erasers that are down at the same time share an undo step. */
