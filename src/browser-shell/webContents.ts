@@ -34,8 +34,7 @@ interface WebContentsHost {
   onFirstPaint(): void;
   /** The person closes the window by the means of the desktop. */
   onCloseRequest(): void;
-  /** A view needs none: played keys reach a page wherever the focus is. */
-  focus?(): void;
+  focus(): void;
 }
 
 export interface PageControl {
@@ -346,7 +345,7 @@ export function createWebContents(host: WebContentsHost): PageControl {
       input.key(event);
     },
 
-    focus: () => host.focus?.(),
+    focus: host.focus,
 
     forcefullyCrashRenderer(): void {
       host.page.then((page) => page.session.send("Page.crash")).catch(ignoreEnd);

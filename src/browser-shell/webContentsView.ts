@@ -80,6 +80,10 @@ export class WebContentsView implements Part<electron.WebContentsView> {
       page: place.sized.then(() => page),
       onFirstPaint() {},
       onCloseRequest: () => control.owner?.askToClose(),
+      // As in Electron, the person's keys go to the page from then on.
+      focus() {
+        if (shown) page.then(({ session }) => session.send("Page.bringToFront")).catch(() => {});
+      },
     });
     this.webContents = Object.assign(contents, { close });
     page.then(({ closed }) => closed).then(close, close);

@@ -129,6 +129,12 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
     window: () => (window?.isDestroyed() ? null : window),
     /** The window once its page runs. */
     loadedWindow: () => (loaded && !window?.isDestroyed() ? window : null),
+    /** Whether the keyboard belongs to a text field of its page. */
+    isTyping: async (): Promise<boolean> =>
+      window?.isFocused() === true &&
+      (await window.webContents.executeJavaScript(
+        'document.activeElement?.matches("textarea, input[type=text]") === true',
+      )),
     showDesktop: desktop.showDesktop,
     requestLeaveDesktop: desktop.requestLeaveDesktop,
     activated: desktop.activated,

@@ -94,7 +94,10 @@ declare global {
   interface Storage {
     /** Once it is set, the page keeps the picture that was pasted last over a reload. */
     draft?: string;
-    /** The address of a picture that the page shows beside its input, like one that has its messages there. */
+    /**
+     * The address of a picture that the page shows beside its input, like one that has its messages there. It is
+     * another at each load.
+     */
     message?: string;
   }
 }
@@ -229,7 +232,9 @@ export function startChat(name: SiteName): void {
     history.pushState(null, "", "/");
   };
   update();
-  if (localStorage.message) form.prepend(Object.assign(new Image(), { src: localStorage.message }));
+  if (localStorage.message) {
+    form.prepend(Object.assign(new Image(), { src: `${localStorage.message}?${crypto.randomUUID()}` }));
+  }
   if (localStorage.draft)
     upload(new Blob([Uint8Array.fromBase64(localStorage.draft)], { type: "image/png" }));
   obeyTheTest();

@@ -71,6 +71,7 @@ beforeEach(async () => {
       paint() {},
       selectText() {},
       selectImages() {},
+      isHand: () => false,
     });
   });
 });

@@ -3,6 +3,8 @@ import { question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
 /** How long a busy page is waited for, in ms. */
 const longestScriptMs = 22_000;
+/** How long a question waits for the reply before it. */
+const longestReplyMs = 60_000;
 
 test("a question that was given up never goes out, and leaves no picture for the next one", async () => {
   const { api, choose, openSite } = await startWithChat();
@@ -32,7 +34,8 @@ test("a question that was given up never goes out, and leaves no picture for the
 }, 360_000);
 
 test("a question that meets a reply under way is left to the teacher, who loses no conversation by it", async () => {
-  const { api, sites, choose, bar } = await startWithChat();
+  const { program, api, sites, choose, bar } = await startWithChat();
+  await program.timers(longestReplyMs).hurry();
   const ask = (width: number) => api.aiAsk(question(width));
   for (const name of ["doubao", "plain"] as const) {
     const site = sites[name];

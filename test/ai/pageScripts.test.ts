@@ -365,6 +365,9 @@ describe("any chat page", () => {
         "a\nb\nc",
       '<style>ol { counter-reset: n; list-style: none } li { counter-increment: n } .a { display: flex } .a::before { content: counter(n) } .b::before { content: "Step " counters(n, ".") ":" } .c::before { content: "\\200b\\e900" }</style><ol start=2><li class=a>Mix</li><li class=b>Wait</li><li class=c>Eat</li></ol>':
         "2. Mix\nStep 3: Wait\nEat",
+      // Other counters than the list's own, and an icon.
+      '<style>ol { counter-reset: n; list-style: none } li { counter-increment: n all } .a::before { content: counter(n) "." counter(all) } .b::before { content: counter(all) } .c::before { content: "check_circle"; font-family: Icons } .d::before { content: counters(n, ".") }</style><ol><li class=a>Mix</li></ol><ol><li class=b>Wait</li></ol><ol><li class=c>Eat</li><li class=d>Rest<ol><li class=d>Sleep</li></ol></li></ol>':
+        "Mix\nWait\nEat\n2. Rest\n2.1 Sleep",
       '<p>So <span class="katex-display"><span class="katex"><annotation>\\begin{aligned}x &= 1 + 1 \\\\ &= 2\\end{aligned}</annotation></span></span> at last</p>':
         "So\nx = 1 + 1\n= 2\nat last",
       '<math><mtable displaystyle="true"><mtr><mi>a</mi></mtr><mtr><mi>b</mi></mtr></mtable></math>': "a\nb",

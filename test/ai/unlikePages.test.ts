@@ -95,6 +95,26 @@ test("a picture that the page keeps over a reload is left to the teacher, with t
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50, 60], [70]]);
 }, 360_000);
 
+test("pictures of the page's own, with other addresses at each load, hold no question back", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  await site.run(
+    (picture) => {
+      localStorage.message = picture;
+      location.reload();
+    },
+    site.picture(300, 200),
+  );
+  await expect.poll(() => site.visits.length).toBe(2);
+  await site.run(() => addEventListener("keydown", (event) => event.stopPropagation(), true));
+  const ask = async (width: number) => {
+    expect(await api.aiAsk(question(width))).toBe(true);
+    return (await bar()).locator("#hint").innerText();
+  };
+  expect([await ask(50), await ask(60)]).toEqual(["sendUnconfirmed", "hint"]);
+  expect(widthsOf((await site.message(0)).images)).toEqual([60]);
+}, 360_000);
+
 test("a page that sends by loading the next one gets further questions beside the picture of an earlier one", async () => {
   const { api, openSite } = await startWithChat();
   const site = await openSite("plain");

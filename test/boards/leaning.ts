@@ -65,7 +65,7 @@ export function leaningWriter(seed: number, pen: number, hand: number) {
       const at = (time: number) => {
         if (time < slides && before) return before(time);
         const tremor = Math.sin(time / 20 + index) / 2000;
-        return { x: place.x + tremor + (time - start) / 30_000, y: place.y + tremor };
+        return { x: place.x + tremor + (time - start) / 60_000, y: place.y + tremor };
       };
       const part = down ?? {
         from: start - 300 + random.below(600),

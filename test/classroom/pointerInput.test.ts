@@ -3,7 +3,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Tool } from "../../src/renderer/src/classroom/commands.ts";
 import type { BoardSettings } from "../../src/renderer/src/classroom/settings.ts";
 import type { Stroke } from "../../src/renderer/src/document/document.ts";
-import { stopClock } from "../support/clock.ts";
 import { type Hands, useHands } from "../support/hands.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 import { inkAt, type ShownSurface, showSurface, undoAll } from "../support/surface.ts";
@@ -174,23 +173,16 @@ describe("erasing", () => {
     expect((await strokes()).at(-1)!.points).toHaveLength(3);
   });
 
-  it("begins with a palm, swallows other touches meanwhile and goes on for a moment", async () => {
-    const clock = await stopClock(page);
+  it("begins where a palm has landed once that wipes, and not with one that leans", async () => {
     await use("pen");
     await fingers("Start", [1, 200, 100, 60]);
-    await fingers("Start", [1, 200, 100, 60], [2, 400, 300]);
-    await fingers("Move", [1, 200, 100, 60], [2, 450, 300]);
-    await fingers("End", [2, 450, 300]);
+    for (let x = 200; x <= 212; x += 2) await fingers("Move", [1, x, 100, 60]);
+    expect(await strokes()).toHaveLength(1);
+    for (let x = 220; x <= 400; x += 20) await fingers("Move", [1, x, 100, 60]);
     await fingers("End");
-    expect(await strokes()).toHaveLength(2);
-    await clock.pass(150);
-    await hands.touch([[500, 100]]);
-    // Three parts of the line; a dot would be a third stroke too.
-    expect((await strokes()).map(({ points }) => points.length > 1)).toEqual([true, true, true]);
-    // The touch before didn't prolong that moment.
-    await clock.pass(100);
-    await hands.touch([[500, 300]]);
-    expect((await strokes()).at(-1)!.points).toHaveLength(1);
+    const written = (await strokes()).map(ends);
+    expect(written).toHaveLength(2);
+    expect(written[0]![1]![0]).toBeLessThan(200);
   });
 
   it("neither wipes with a palm beside a pen nor silences the pen when the view changes under both", async () => {
@@ -211,4 +203,31 @@ describe("erasing", () => {
       [expect.closeTo(300, -1), 300],
     ]);
   });
+});
+
+it("opens a text for two taps of a finger, with no word of it selected", async () => {
+  await use("select");
+  await board.evaluate(({ doc }) => {
+    const place = {
+      centerX: 400,
+      centerY: 250,
+      width: 300,
+      height: 60,
+      angleDegrees: 0,
+      zIndex: 1,
+      aboveInk: true,
+    };
+    const look = { fontFamily: "sans-serif", fontSize: 40, fontBold: false, color: "#ffffff" };
+    doc.pages[0]!.texts.push({ id: "greeting", text: "Good morning everybody", ...place, ...look });
+  });
+  const selected = page.evaluate(async () => {
+    await new Promise((done) => window.addEventListener("dblclick", done));
+    const field = document.activeElement as HTMLTextAreaElement;
+    return [field.id, field.selectionEnd - field.selectionStart];
+  });
+  for (const _ of [1, 2]) {
+    await fingers("Start", [1, 400, 250, 14]);
+    await fingers("End");
+  }
+  expect(await selected).toEqual(["page-text-edit", 0]);
 });

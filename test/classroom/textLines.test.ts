@@ -128,6 +128,7 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       refresh() {},
       selectImage() {},
       selectImages() {},
+      isHand: () => false,
       selectText() {},
     };
     const shown = () => currentPage(doc).texts[0]!;
@@ -206,4 +207,84 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
     return failures;
   }, plans);
   expect(broken).toEqual([]);
+});
+
+test("texts that an earlier version stored from a larger display have their old places there, also once opened", async () => {
+  const source = await openSourcePage();
+  onTestFinished(source.close);
+  const board = await showSurface(source.page);
+  const seen = await board.evaluate(async (surface) => {
+    const { createPage, currentPage, replaceDocument } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const { newText, resizeTextFromCorner, shrinkToLongestLine } =
+      await load<typeof import("../../src/renderer/src/document/texts.ts")>("/src/document/texts.ts");
+    const { createBoardReader, writeQuillet } = await load<
+      typeof import("../../src/renderer/src/storage/boardFile/index.ts")
+    >("/src/storage/boardFile/index.ts");
+    const { doc, canvas, texts } = surface;
+
+    const [home, display] = [
+      { width: 1366, height: 768 },
+      { width: 2560, height: 1440 },
+    ];
+    let left = 100;
+    const rows = [
+      "Photosynthesis",
+      "makes sugar\nfrom light",
+      "in leaves,",
+      "as long as it is day. ".repeat(9),
+    ];
+    const typed = rows.map((row) => {
+      const { centerX: _, ...text } = shrinkToLongestLine(
+        newText(createPage(), "#1b3a2d", row, { width: 520, height: 96 }, { x: 0, y: 600 }),
+      );
+      left += text.width + 3;
+      return { ...text, centerX: left - 3 - text.width / 2 };
+    });
+    const [x, y] = [home.width / display.width, home.height / display.height];
+    const stored = typed.map((text) => ({
+      ...text,
+      centerX: text.centerX * x,
+      centerY: text.centerY * y,
+      width: text.width * x,
+      height: text.height * y,
+      fontSize: text.fontSize * Math.min(x, y),
+    }));
+    const file = { pageIndex: 0, pages: [{ ...createPage(), ...home, texts: stored }] };
+    const open = (json: string) => {
+      const reader = createBoardReader();
+      reader.push(json);
+      replaceDocument(doc, reader.end()!.document);
+      surface.paint();
+    };
+    const sides = (items: readonly PageText[]) =>
+      items.map(({ centerX, width, height, fontSize }) => [centerX - width / 2, width, height, fontSize]);
+    const openEach = () => {
+      for (const { id } of typed) {
+        texts.begin(currentPage(doc).texts.find((text) => text.id === id)!);
+        texts.commit();
+      }
+    };
+
+    Object.assign(canvas.style, { width: `${display.width}px`, height: `${display.height}px` });
+    surface.resize();
+    open(writeQuillet(file, home.width, home.height));
+    openEach();
+    const opened = sides(currentPage(doc).texts);
+    // Larger by hand, and opened again later.
+    const [first, ...others] = currentPage(doc).texts;
+    const { centerX, centerY, width, height } = first!;
+    const [top, bottom] = [centerY - height / 2, centerY + height / 2];
+    const [from, to] = [centerX - width / 2, centerX + width / 2];
+    const drag = { x: to + 0.3 * width, y: bottom + 0.3 * height };
+    const larger = resizeTextFromCorner(first!, "br", { x: from, y: top }, drag);
+    currentPage(doc).texts = [larger, ...others];
+    const enlarged = sides(currentPage(doc).texts);
+    open(writeQuillet(doc, display.width, display.height));
+    return { typed: sides(typed), opened, enlarged, again: sides(currentPage(doc).texts) };
+  });
+  const apart = (one: number[][], other: number[][]) =>
+    Math.max(...one.flat().map((at, index) => Math.abs(at - other.flat()[index]!)));
+  expect(apart(seen.opened, seen.typed)).toBeLessThan(3);
+  expect(apart(seen.again, seen.enlarged)).toBeLessThan(3);
 });

@@ -290,9 +290,13 @@ test("a colour key gives the pen, and ends nothing that somebody at the screen d
 
   await press("more");
   await press("text");
-  await page.keyboard.type("Look he");
+  // However long he thinks what to write.
+  await page.evaluate(() => {
+    const now = performance.now.bind(performance);
+    performance.now = () => now() + 60_000;
+  });
   await pressRed(0.3);
-  await page.keyboard.type("re");
+  await page.keyboard.type("Look here");
   expect(await page.locator("#page-text-edit").inputValue()).toBe("Look here");
   await press("undo");
   await press("undo");

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { PageText } from "../../src/renderer/src/document/document.ts";
 import { openSourcePage } from "../support/page.ts";
 import { showSurface } from "../support/surface.ts";
 
@@ -48,4 +49,37 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
   expect(seen.frames).toBeGreaterThan(3);
   // Only each one's line height.
   expect(seen.measured).toBe(30);
+});
+
+test("a long text lies on the board with all its lines, and the longest still begins there", async () => {
+  const source = await openSourcePage({ width: 1280, height: 720 });
+  onTestFinished(source.close);
+  const board = await showSurface(source.page);
+  const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
+    const { createArrivals } = await load<
+      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
+    >("/src/classroom/upload/arrivals.ts");
+    const arrivals = createArrivals({
+      doc,
+      history,
+      board: canvas,
+      boardColor: () => settings.boardColor,
+      paint: texts.paint,
+      refresh() {},
+      selectImage() {},
+    });
+    for (const letters of [600, 600, 4000, 40, 600, 4000, 600, 40, 40, 600, 600, 600]) {
+      arrivals.text("All my homework. ".repeat(240).slice(0, letters));
+    }
+    await arrivals.placed();
+    return doc.pages[0]!.texts;
+  });
+  const left = ({ centerX, width }: PageText) => centerX - width / 2;
+  const top = ({ centerY, height }: PageText) => centerY - height / 2;
+  expect(Math.min(...texts.flatMap((text) => [left(text), top(text)]))).toBeGreaterThanOrEqual(0);
+  expect(Math.max(...texts.map((text) => left(text) + text.width))).toBeLessThanOrEqual(1280);
+  const whole = texts.filter(({ text }) => text.length < 1000);
+  expect(Math.max(...whole.map((text) => top(text) + text.height))).toBeLessThanOrEqual(720);
+  const places = new Set(texts.map(({ centerX, centerY }) => `${centerX} ${centerY}`));
+  expect(places.size).toBe(texts.length);
 });

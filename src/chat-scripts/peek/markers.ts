@@ -29,7 +29,7 @@ function numberOf(item: Element, list: Element): number {
 
 const quoted = String.raw`"(?:[^"\\]|\\.)*"`;
 const drawnParts = new RegExp(
-  String.raw`url\(${quoted}\)|(${quoted})|counter(s?)\([^\s,()]+(?:, (${quoted}))?(?:, ([\w-]+))?\)`,
+  String.raw`url\(${quoted}\)|(${quoted})|counter(s?)\(([^\s,()]+)(?:, (${quoted}))?(?:, ([\w-]+))?\)`,
   "g",
 );
 /** What is read out instead. */
@@ -37,27 +37,37 @@ const spokenText = new RegExp(` / (?:${quoted} ?)+$`);
 
 const unquoted = (text = "") => text.slice(1, -1).replace(/\\(.)/g, "$1");
 
-/** For "1.2" also those of the items round it. */
-function numbersOf(item: Element, nested: boolean): number[] {
+/** Whether a counter begins anew with a list. Others run on over several, or count something else. */
+const countsItemsOf = (list: Element, name: string) =>
+  name === "list-item" || ` ${getComputedStyle(list).counterReset} `.includes(` ${name} 0 `);
+
+/** For "1.2" also those of the items round it; none where one of them isn't its list's own. */
+function numbersOf(item: Element, name: string, nested: boolean): number[] | undefined {
   const list = item.parentElement!;
-  const outer = nested && list.closest("ol > li");
-  return [...(outer ? numbersOf(outer, nested) : []), numberOf(item, list)];
+  const outer = nested && list.closest("li");
+  const before = outer ? numbersOf(outer, name, nested) : [];
+  return before && countsItemsOf(list, name) ? [...before, numberOf(item, list)] : undefined;
 }
 
-/** What the page itself draws, mostly a number. Its own counters aren't told, but stand for those of the list. */
+/** What the page itself draws, if that is plain text or the list's own number. */
 function drawnBefore(item: Element): string {
-  const { content, display } = getComputedStyle(item, "::before");
+  const { content, display, fontFamily } = getComputedStyle(item, "::before");
   if (display === "none" || item.closest("pre,code")) return "";
-  const parts = content.replace(spokenText, "").matchAll(drawnParts);
-  const text = Array.from(parts, ([part, words, nested, between, style]) => {
-    if (!part.startsWith("counter")) return unquoted(words);
-    const numbers = numbersOf(item, nested === "s");
-    return numbers.map((number) => written(number, style)).join(unquoted(between));
-  })
+  const parts = [...content.replace(spokenText, "").matchAll(drawnParts)];
+  const counters = parts.filter(([part]) => part.startsWith("counter"));
+  const texts = parts.map(([, words, nested, name, between, style]) => {
+    if (!name) return unquoted(words);
+    const numbers = numbersOf(item, name, nested === "s");
+    return numbers?.map((number) => written(number, style)).join(unquoted(between));
+  });
+  if (counters.length > 1 || texts.includes(undefined)) return "";
+  const text = texts
     .join("")
     // Icons, and what has no width.
     .replace(/\p{C}/gu, "")
     .trim();
+  // Fonts of icons draw them for their names.
+  if (/^[a-z]\w+$/i.test(text) && fontFamily !== getComputedStyle(item).fontFamily) return "";
   return text && text + (/^[\p{L}\p{N}]+$/u.test(text) ? ". " : " ");
 }
 

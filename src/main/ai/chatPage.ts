@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { createJobQueue } from "../../shared/jobQueue.ts";
 import { wait } from "../../shared/wait.ts";
 import { withTimeout } from "../../shared/withTimeout.ts";
 import { chatServices } from "../config/chatServices.ts";
@@ -38,8 +39,8 @@ export function createChatPage() {
   let model = "";
   /** Where pictures were pasted that weren't sent. A site may keep them over a reload. */
   let leftovers: { model: string; document: AbortSignal } | null = null;
-  /** Pictures that stood round the input before the latest question's came. */
-  let furniture: readonly string[] = [];
+  /** How many pictures stood round the input before the latest question's came. */
+  let furniture = 0;
   let misses = 0;
   let loading: { url: string; arrived: Promise<boolean> } | null = null;
 
@@ -232,12 +233,17 @@ export function createChatPage() {
     runPatiently,
     confirms,
     injectScripts,
+    /** For steps that press keys or buttons in the page, or move it on: no others come between them. */
+    alone: createJobQueue(),
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
-    /** Whether another document than the one that got them shows such pictures, given those that stand round its input. */
-    hasKept(pictures: readonly string[]): boolean {
+    /**
+     * Whether another document than the one that got them shows such pictures, given how many stand round its input.
+     * Their addresses tell nothing: those of a page's own may be others at each load.
+     */
+    hasKept(pictures: number): boolean {
       const mayKeep = leftovers?.document.aborted && leftovers.model === model;
-      const kept = mayKeep === true && pictures.some((picture) => !furniture.includes(picture));
+      const kept = mayKeep === true && pictures > furniture;
       furniture = pictures;
       return kept;
     },

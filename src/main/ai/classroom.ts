@@ -10,6 +10,7 @@ import {
   chatGptCandidate,
   doubaoCandidate,
   genericCandidate,
+  genericGenerating,
   nothingShown,
   type Peek,
   peek,
@@ -17,11 +18,18 @@ import {
   samePeek,
 } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
+import { waitForEarlierReply } from "./replyWaits.ts";
 import type { Send } from "./send.ts";
 import type { AiWindow } from "./window.ts";
+import type { Work } from "./work.ts";
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
-export function createClassroomFlows(window: AiWindow, send: Send, publisher: Publisher) {
+export function createClassroomFlows(
+  window: AiWindow,
+  send: Send,
+  publisher: Publisher,
+  { dropQuestions }: Pick<Work, "dropQuestions">,
+) {
   // What is wanted of the replies to the last question and the one before it, and what the page showed between them. The
   // services' own scripts keep that with each turn.
   let earlier: ImageWishes = { includeImages: false, imagesOnly: false };
@@ -51,18 +59,28 @@ export function createClassroomFlows(window: AiWindow, send: Send, publisher: Pu
   }
 
   return {
-    /** False when there is no page to ask. What becomes of the question in the page is for the bar to say. */
+    /**
+     * Waits for the reply before it, which can be copied meanwhile. False when there is no page to ask. What becomes of
+     * the question in the page is for the bar to say.
+     */
     async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
-      const [chat] = await Promise.all([window.openSelected(job), window.label(ask.copy)]);
+      const chat = await window.openSelected(job);
       const pngs = decodePictures([ask.pngBase64]);
-      if (!pngs || !chat.page.url() || !(await before(job, chat.page.dropLeftovers()))) return false;
+      if (!pngs || !chat.page.url()) return false;
+      const sentByHand = !(await waitForEarlierReply(chat.page, job));
+      // The person sees what else he sends, and a reply that is being written would be lost.
+      if (!sentByHand && !(await before(job, chat.page.alone(chat.page.dropLeftovers)))) return false;
       const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
       if (pageKind(chat.portal) === "generic") {
         const seen = await before(job, peek(chat.page, false));
         [earlier, latest, between] = [wishesFor(seen), wishes, seen];
       }
-      const { outcome } = await send(chat, { prompt: ask.prompt, pngs, ...wishes }, job);
-      if (outcome === "send-not-ready" || outcome === "send-unconfirmed") window.bar()?.warn(outcome);
+      const { outcome } = await send(chat, { prompt: ask.prompt, pngs, sentByHand, ...wishes }, job);
+      if (outcome === "given-up") return false;
+      if (outcome !== "sent") window.bar()?.warn(outcome);
+      // Those that waited with it for a reply would take it out of the page again, and the reply as well.
+      const isWriting = () => genericGenerating(chat.page).catch(() => false);
+      if (outcome === "send-not-ready" && (sentByHand || (await isWriting()))) dropQuestions();
       return true;
     },
 
@@ -70,10 +88,12 @@ export function createClassroomFlows(window: AiWindow, send: Send, publisher: Pu
       const page = window.chat();
       if (!page?.alive()) return "fail";
       const here = AbortSignal.any([job, page.place()]);
-      return readHere(page, here).catch((error) => {
-        if (here.aborted) return "unconfirmed";
-        throw error;
-      });
+      return page
+        .alone(() => readHere(page, here))
+        .catch((error) => {
+          if (here.aborted) return "unconfirmed";
+          throw error;
+        });
     },
   };
 }

@@ -1,6 +1,5 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
-import { asText } from "../../shared/json.ts";
 import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
@@ -23,6 +22,8 @@ export const retryMs = 75;
 export interface Question extends ImageWishes {
   prompt: string;
   pngs: Buffer[];
+  /** It is only written into the page. */
+  sentByHand?: boolean;
 }
 
 /**
@@ -111,7 +112,7 @@ export function genericComposer(page: ChatPage): Composer {
 
     async prepare() {
       const pictures = await page.runPatiently(pageScript("noteComposer"));
-      hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.map(asText) : []);
+      hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.length : 0);
     },
 
     async makeReady(ours, here) {
@@ -123,11 +124,12 @@ export function genericComposer(page: ChatPage): Composer {
         const { whole, uploading, blocked } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
+        // Some show it late that they have begun to answer the question before.
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
-        if (generating !== false) throw new Error("The page is still writing a reply");
         seen = whole === true;
         const now = performance.now();
-        if (uploading === true && now < latest) end = now + uploadMs;
+        if ((uploading === true || generating !== false) && now < latest) end = now + uploadMs;
+        else if (generating !== false) throw new Error("The page is still writing a reply");
         else if (blocked !== true) return;
         else if (now >= end) throw new Error("The page doesn't come to an end with the pictures");
       }

@@ -5,15 +5,21 @@ import type {
   AiTranscribeResult,
 } from "../../shared/ai.ts";
 import { removeInsertedImageLinks } from "../../shared/boardText/index.ts";
-import { before, pause } from "../waits.ts";
+import { before } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { isAsked } from "./composers.ts";
 import { decodePictures } from "./paste.ts";
 import { nothingShown, peek, type ReplyCandidate } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
-import { explainBody, waitExplainReply, waitNativeExplainReply, waitTranscript } from "./replyWaits.ts";
-import { focusDelayMs, type Send } from "./send.ts";
+import {
+  explainBody,
+  waitExplainReply,
+  waitForEarlierReply,
+  waitNativeExplainReply,
+  waitTranscript,
+} from "./replyWaits.ts";
+import type { Send } from "./send.ts";
 import type { AiWindow, OpenChat } from "./window.ts";
 
 const failure = { ok: false } as const;
@@ -46,7 +52,7 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
     let answered = false;
     try {
       window.park();
-      await pause(focusDelayMs, job);
+      if (!(await waitForEarlierReply(chat.page, job))) return failure;
       const result = await flow(chat, pngs);
       answered = result.ok;
       return result;

@@ -51,29 +51,35 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     if (owner) push(owner, channels.onAiReply, reply);
     return owner !== null;
   });
-  const send = createSender();
-  const classroom = createClassroomFlows(window, send, publisher);
+  const send = createSender(board.isTyping);
+  const classroom = createClassroomFlows(window, send, publisher, work);
   const meeting = createMeetingFlows(window, send);
   const gate = createJobQueue();
   /** Dialogs that the board's page has open. */
   let pageHolds = 0;
 
-  /**
-   * Jobs on the window run one at a time, so that two never meet on the clipboard or in the page. One that its signal
-   * has ended gives way to the next at once.
-   */
-  const lock = <Result>(
+  /** Whatever fails is refused. */
+  const attempt = <Result>(
     job: AbortSignal,
     refusal: NoInfer<Result>,
     steps: (job: AbortSignal) => Promise<Result>,
   ): Promise<Result> =>
-    gate(() => {
-      job.throwIfAborted();
-      return steps(job);
-    }).catch((error) => {
+    steps(job).catch((error) => {
       if (!job.aborted) console.error("[ai]", error instanceof Error ? error.message : error);
       return refusal;
     });
+
+  /**
+   * Jobs on the window run one at a time, so that two never meet on the clipboard or in the page. One that its signal
+   * has ended gives way to the next at once.
+   */
+  const lock: typeof attempt = (job, refusal, steps) =>
+    attempt(job, refusal, () =>
+      gate(() => {
+        job.throwIfAborted();
+        return steps(job);
+      }),
+    );
 
   /** A handler gets unchecked arguments, and refuses them by answering null. */
   function answerBoard<Args extends unknown[], Result>(
@@ -106,10 +112,16 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
     if (window.isShown()) await showSelected(null);
   }
 
-  /** Who has chosen another model meanwhile misses no page. */
   async function sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
-    void showWindow(ask.copy);
-    return (await lock(job, false, () => classroom.sendAsk(ask, job))) || job.aborted;
+    const shown = showWindow(ask.copy);
+    const asked = await lock(job, false, async () => {
+      await shown;
+      return classroom.sendAsk(ask, job);
+    });
+    if (asked || !job.aborted) return asked;
+    // Who has chosen another model meanwhile misses no page, but maybe the question.
+    window.bar()?.warn("send-unconfirmed");
+    return true;
   }
 
   function releasePageHold(): void {
@@ -152,13 +164,14 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   });
   answerBoard(channels.aiAsk, false, (value) => {
     const ask = readAsk(value);
-    return ask && sendAsk(ask, work.onThisPortal());
+    return ask && sendAsk(ask, work.asQuestion());
   });
   answerPage(channels.aiReadReply, async (sender) => {
     if (!window.bar()?.isSender(sender) || quitting()) return { code: "fail" };
-    return { code: await lock(work.onThisPortal(), "fail", classroom.readReply) };
+    // A question that waits doesn't hold it up.
+    return { code: await attempt(work.onThisPortal(), "fail", classroom.readReply) };
   });
-  // The reading holds the lock while it waits for these two.
+  // The reading waits for these two.
   answerBoard(channels.aiReplyCurrent, false, publisher.isCurrent);
   const placed = (id: unknown, value: unknown) => {
     const result = readPlacement(value);

@@ -1,7 +1,7 @@
 import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
 import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
-import { before, pause } from "../waits.ts";
+import { before, doneBefore, pause, withTimeLimit } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
   answersAnew,
@@ -14,7 +14,8 @@ import {
   samePeek,
 } from "./readers.ts";
 
-// Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole.
+// Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole. So does
+// a question that waits for the reply before it.
 
 const replyPollMs = 400;
 const replyStableMs = 2500;
@@ -22,6 +23,7 @@ const replyTimeoutMs = 60_000;
 /** Ten full pages are minutes of writing. */
 const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
+const earlierReplyMs = 60_000;
 
 /**
  * Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null, and the
@@ -41,6 +43,14 @@ async function poll<Result>(
     const outcome = await before(job, look());
     if (outcome !== undefined) return outcome;
   }
+}
+
+/** A page that still writes takes no question. Tells whether it has come to an end; one that hangs isn't waited for. */
+export function waitForEarlierReply(page: ChatPage, job: AbortSignal): Promise<boolean> {
+  const look = async () => ((await genericGenerating(page).catch(() => false)) ? undefined : true);
+  const isWritten = (limit: AbortSignal) =>
+    doneBefore(limit, poll(page, Number.POSITIVE_INFINITY, limit, look));
+  return withTimeLimit(earlierReplyMs, isWritten, job);
 }
 
 const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39": "'", amp: "&" };

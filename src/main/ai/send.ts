@@ -10,10 +10,10 @@ import {
   retryMs,
 } from "./composers.ts";
 import type { PageScript } from "./pageScripts.ts";
-import { pastePictures, pastePrompt } from "./paste.ts";
+import { imageDelayMs, pastePictures, pastePrompt, takenIn } from "./paste.ts";
 import type { OpenChat } from "./window.ts";
 
-export const focusDelayMs = 320;
+const focusDelayMs = 320;
 /** A page that has only just loaded may still be building its input, or send itself on. */
 const inputMs = 5000;
 
@@ -23,9 +23,10 @@ const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: g
 async function focusInput(
   { page, portal }: OpenChat,
   { focus, typesAnywhere }: Composer,
+  isTyping: () => Promise<boolean>,
   job: AbortSignal,
 ): Promise<boolean> {
-  page.focus();
+  if (!(await before(job, isTyping()))) page.focus();
   await pause(focusDelayMs, job);
   await before(job, page.injectScripts());
   const reach = async (script: PageScript<unknown>) =>
@@ -39,29 +40,41 @@ async function focusInput(
 
 export type Send = ReturnType<typeof createSender>;
 
-export function createSender() {
+/** The keyboard stays with somebody who is typing on the board. */
+export function createSender(isTyping: () => Promise<boolean>) {
   let drafts = 0;
 
   /**
    * Puts prompt and pictures into the chat page as a person would, by the clipboard, and sends them. Each step fails as
-   * soon as the page moves on or hangs, or the job ends; then the question stands in the page as far as it got.
+   * soon as the page moves on or hangs, or the job ends; then the question stands in the page as far as it got. While
+   * the page takes it in, the reply that is there can still be read.
    */
   return async function send(chat: OpenChat, question: Question, job: AbortSignal) {
     const { page, portal } = chat;
     drafts += 1;
     const composer: Composer = composers[pageKind(portal)](page, question, `ql${drafts}`);
-    let outcome: Outcome = "send-not-ready";
-    try {
-      const focused = await focusInput(chat, composer, job);
+    let outcome = "send-not-ready" as Outcome;
+    async function write() {
+      const focused = await focusInput(chat, composer, isTyping, job);
       const here = AbortSignal.any([job, page.place()]);
       await pastePrompt(page, question.prompt, focused, here);
       await composer.prepare?.();
-      const ours = await pastePictures(page, question.pngs, here);
-      await composer.makeReady?.(ours, here);
+      return { here, ours: await pastePictures(page, question.pngs, here) };
+    }
+    async function finish(here: AbortSignal) {
       here.throwIfAborted();
       // From here on it may have gone out.
       outcome = "send-unconfirmed";
       outcome = await composer.send(job);
+    }
+    try {
+      const { here, ours } = await page.alone(write);
+      if (question.sentByHand) {
+        await takenIn(page, "", imageDelayMs, here);
+      } else {
+        await composer.makeReady?.(ours, here);
+        await page.alone(() => finish(here));
+      }
     } catch (error) {
       if (job.aborted) outcome = "given-up";
       else console.warn("[ai] a question wasn't sent:", error instanceof Error ? error.message : error);

@@ -64,7 +64,6 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     holds,
     isShown,
     hide,
-    label,
     /** The chosen model's page, whether the window is seen or not. */
     openSelected: async (job: AbortSignal) => open(await portalUrl(), job),
     bar: () => frame()?.bar ?? null,

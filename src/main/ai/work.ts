@@ -4,6 +4,7 @@ export type Work = ReturnType<typeof createWork>;
 export function createWork() {
   const latest = {
     portal: new AbortController(),
+    questions: new AbortController(),
     explain: new AbortController(),
     notes: new AbortController(),
   };
@@ -17,8 +18,12 @@ export function createWork() {
 
   return {
     /** The chat page is changed for another, or the program ends. */
-    invalidatePortal: () => outdate("portal", "explain"),
+    invalidatePortal: () => outdate("portal", "questions", "explain"),
     onThisPortal: () => latest.portal.signal,
+
+    /** Also ends those that still wait. */
+    dropQuestions: () => outdate("questions"),
+    asQuestion: () => latest.questions.signal,
 
     /** Ends every explain so far; the answer is the signal of the next one. */
     invalidateExplain(): AbortSignal {

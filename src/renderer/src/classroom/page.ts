@@ -101,7 +101,9 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     viewInUse: () => hands.onBoard() || snipping(),
     takeUp: hands.takeUp,
     offerPen() {
-      if (!surface.inHand() || !hands.onBoard()) setTool("pen");
+      if (surface.texts.isEditing()) return;
+      // Nobody may ever hear of a finger's lift.
+      if (!surface.dragging() || !hands.onBoard()) setTool("pen");
     },
     selectArrived(select) {
       // Another tool would also end what is open, however long nobody has touched it.

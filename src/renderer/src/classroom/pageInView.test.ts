@@ -48,6 +48,7 @@ function createLesson() {
   layOut(board);
   return {
     doc,
+    history,
     resize: (size: Size) => laidOut(() => (board = size)),
     turn: (way: typeof turnNext) => laidOut(() => way(doc)),
     travel: (way: "undo" | "redo") => laidOut(() => history[way](doc)),
@@ -211,6 +212,48 @@ test("a text typed on a fitted page comes back as it was by a redo, also by way 
   travel("redo");
   expect(currentPage(doc).texts.at(-1)).toEqual(typed);
 });
+
+test.each([1, 2, 3])(
+  "texts typed on fitted pages stay as they are, whatever people undo and turn to: %i",
+  (seed) => {
+    const { below, pick } = seededNumbers(seed);
+    const { doc, history, addPage, resize, travel, turn } = createLesson();
+    const stroke: Stroke = { color: "#ffffff", size: 4, kind: "pen", pointer: "pen", points: [] };
+    currentPage(doc).strokes.push(stroke);
+    addPage();
+    currentPage(doc).strokes.push(stroke);
+    resize({ width: 1280, height: 1024 });
+    const typed: PageText[] = [];
+    function write(text: PageText) {
+      typed.push({ ...text, text: `${typed.length}` });
+      return typed.at(-1)!;
+    }
+    const acts = [
+      () => {
+        history.remember(doc);
+        const size = { width: 40 + below(400), height: 60 };
+        const center = { x: below(1280), y: below(1024) };
+        currentPage(doc).texts.push(write(newText(currentPage(doc), "#1b3a2d", "", size, center)));
+      },
+      () => {
+        const { texts } = currentPage(doc);
+        if (texts.length === 0) return;
+        history.remember(doc);
+        const at = below(texts.length);
+        texts[at] = write({ ...texts[at]!, centerX: below(1280) });
+      },
+      () => turn(pick([turnNext, turnPrev])),
+      () => travel("undo"),
+      () => travel(pick(["undo", "redo"])),
+    ];
+    for (let step = 0; step < 300; step++) {
+      pick(acts)();
+      const { texts } = currentPage(doc);
+      expect(texts).toEqual(texts.map(({ text }) => typed[Number(text)]));
+    }
+    expect(typed.length).toBeGreaterThan(50);
+  },
+);
 
 test("what leaves a page in view for one that was written on this board is written there too", () => {
   const { doc, resize } = createLesson();

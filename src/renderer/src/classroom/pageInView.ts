@@ -13,27 +13,20 @@ export function createPageInView(
 ): (board: Size) => void {
   let inView = currentPage(doc);
   let board: Size = { width: 0, height: 0 };
-  /**
-   * Texts as they were on this board when their pages went out of view, by what they were written as. Those typed on
-   * fitted pages would come back smaller.
-   */
-  let texts = new WeakMap<PageText, PageText>();
+  /** Texts as they were typed on this board, by what they are written as. They would come back smaller. */
+  let typed = new WeakMap<PageText, PageText>();
 
   return ({ width, height }) => {
-    if (board.width !== width || board.height !== height) texts = new WeakMap();
+    if (board.width !== width || board.height !== height) typed = new WeakMap();
     board = { width, height };
     // New pages, and those of files that name no size, are written on this board.
     for (const page of doc.pages) if (page.width < 1) Object.assign(page, { width, height });
     const page = currentPage(doc);
     const { strokes } = page;
     const wasTurned = doc.pages.includes(inView);
-    showPage(page, board, wasTurned ? page : inView, texts);
+    showPage(page, board, wasTurned ? page : inView, typed);
     replaced(strokes, page.strokes);
-    if (inView !== page) {
-      const shown = inView.texts;
-      restPage(inView);
-      for (const [index, text] of inView.texts.entries()) texts.set(text, shown[index]!);
-    }
+    if (inView !== page) restPage(inView);
     inView = page;
   };
 }

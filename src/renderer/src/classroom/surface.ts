@@ -50,8 +50,8 @@ export interface Surface {
   repaint(): void;
   /** Whether somebody is drawing what no page holds yet. */
   drawing(): boolean;
-  /** Whether somebody drags or types what another tool would end. */
-  inHand(): boolean;
+  /** Whether somebody drags what another tool would end. */
+  dragging(): boolean;
   /** Keeps what is being written and typed, before another page or program takes its place. */
   finishWork(): void;
   /** The board is about to move under the pointers: what they do ends where it is, and pens write on elsewhere. */
@@ -194,7 +194,7 @@ export function createSurface(host: SurfaceHost): Surface {
       laser.resize();
     },
     drawing: input.drawing,
-    inHand: () => input.dragging() || texts.isEditing(),
+    dragging: input.dragging,
     finishWork() {
       texts.commit();
       input.finish();

@@ -84,6 +84,8 @@ export interface PageFit extends Size {
   readonly stretch: Point;
   readonly shown: WeakMap<object, object>;
   readonly written: WeakMap<object, object>;
+  /** What was typed on any page of this board, by what it is written as. */
+  readonly typed: WeakMap<PageText, PageText>;
 }
 
 export interface BoardPage {

@@ -96,6 +96,19 @@ export function newText(
   return shownSize(written, page.fit && most);
 }
 
+/** A new text that came from elsewhere. One that would fill the view from top to bottom is about as wide as that. */
+export function arrivedText(
+  page: BoardPage,
+  boardColor: string,
+  value: string,
+  width: number,
+  view: Size,
+): PageText {
+  const text = shrinkToLongestLine(newText(page, boardColor, value, { width, height: 96 }));
+  if (text.height <= 0.8 * view.height) return text;
+  return shrinkToLongestLine({ ...text, width: Math.max(text.width, 0.8 * view.width) });
+}
+
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {
   return { ...item, id: crypto.randomUUID(), centerX: item.centerX + dx, centerY: item.centerY + dy };
 }
@@ -170,6 +183,14 @@ export function widenToText(item: PageText, measure: MeasureText = measureText):
   // The least width is up to 2 larger than the line.
   const held = longest === minWidth || (longest - 2) * share < item.width;
   return held && longest > item.width ? sizeFromTopLeft(item, longest, item.height) : item;
+}
+
+/** The text typed anew on a board that is larger by that scale, in a font that is larger by that factor. */
+export function retypedText(text: PageText, { x, y }: Point, growth: number): PageText {
+  const { centerX, centerY, width, height, fontSize } = text;
+  const place = { centerX: centerX * x, centerY: centerY * y, width: width * x, height: height * y };
+  const sized = { ...text, ...place, fontSize: fontSize * growth };
+  return isVisibleBox(text) ? shrinkToLongestLine(widenToText(sized)) : sized;
 }
 
 /** The text in a box at least as high as its lines need, so that none is cut off. */

@@ -10,7 +10,8 @@ import type {
 } from "../document/document.ts";
 import { isBlank } from "../document/pages.ts";
 import { shownText, writtenText } from "../document/shownText.ts";
-import { settledText } from "../document/texts.ts";
+import { isTooSmall } from "../document/textLayout.ts";
+import { retypedText, settledText } from "../document/texts.ts";
 import { inkWidth } from "./width.ts";
 
 /*
@@ -107,6 +108,18 @@ function remembering(change: Change, results: PageFit["shown"], sources: PageFit
   return { stroke: once(change.stroke), image: once(change.image), text: once(change.text) };
 }
 
+/**
+ * The text as it is on a board that is larger by that scale. Earlier versions stored what was typed on a larger board in
+ * fonts smaller than any is drawn in. There it is as large as it was, and has no scale.
+ */
+function textOn(text: PageText, scale: Scale): PageText {
+  const growth = Math.min(scale.x, scale.y);
+  return growth > 1 && isTooSmall(text) ? retypedText(text, scale, growth) : shownText(text, scale);
+}
+
+const textBackFrom = (text: PageText, back: Scale): PageText =>
+  text.scale ? writtenText(text, back) : retypedText(text, back, Math.max(back.x, back.y));
+
 const changedLists = ({ strokes, images, texts }: BoardPage, change: Change) => ({
   strokes: strokes.map(change.stroke),
   images: images.map(change.image),
@@ -119,7 +132,11 @@ export function writtenPage(page: BoardPage): BoardPage {
   if (!fit) return page;
   const back = backwards(scaleBetween(fit, page)!);
   const { width, height } = fit;
-  const change = scaling(back, (text) => writtenText(text, back));
+  const change = scaling(back, (text) => {
+    const written = textBackFrom(text, back);
+    fit.typed.set(written, text);
+    return written;
+  });
   return {
     ...others,
     ...changedLists(page, remembering(change, fit.written, fit.shown)),
@@ -158,14 +175,14 @@ export function restPage(page: BoardPage): void {
 
 /**
  * Fits the page to the board for as long as it is in view. `before` is the page in whose place it has come, as by an
- * undo: records that both have are the same ones again, or all of them would have to be painted anew. `texts` are those
- * that are known on this board.
+ * undo: records that both have are the same ones again, or all of them would have to be painted anew. `typed` are the
+ * texts that were typed on this board, by what they are written as.
  */
 export function showPage(
   page: BoardPage,
   { width, height }: Size,
   before = page,
-  texts = new WeakMap<PageText, PageText>(),
+  typed = new WeakMap<PageText, PageText>(),
 ): void {
   const board = { width, height };
   if (isBlank(page) && !page.backgroundImage) {
@@ -181,7 +198,7 @@ export function showPage(
   const fit =
     known?.width === home.width && known.height === home.height
       ? known
-      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap() };
-  const change = fitting(scale, (text) => texts.get(text) ?? shownText(text, scale));
+      : { ...home, stretch: scale, shown: new WeakMap(), written: new WeakMap(), typed };
+  const change = fitting(scale, (text) => typed.get(text) ?? textOn(text, scale));
   Object.assign(page, changedLists(page, remembering(change, fit.shown, fit.written)), board, { fit });
 }

@@ -40,8 +40,8 @@ interface BoardErasers {
   end(key: string): void;
   /** Those that are still down begin anew with their next sample. */
   endAll(): void;
-  /** The outline of an eraser, perhaps of one that has not been reported yet. */
-  outline(key: string, board: BoardCard, hull: EraserHull): void;
+  /** The outline of an eraser, or of what may become one. It may come before its contact is `down`. */
+  outline(key: string, board: BoardCard, hull: EraserHull, down: boolean): void;
 }
 
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
@@ -143,8 +143,9 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       if (hull) shape(key, board, hull);
     },
     end(key) {
-      if (!erasing.delete(key)) return;
       const contactId = hidEraserContactId(key);
+      early.take(contactId);
+      if (!erasing.delete(key)) return;
       const rest = session.endContact(contactId);
       tracks.delete(contactId);
       sizes.delete(key);
@@ -158,9 +159,9 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     endAll() {
       for (const key of [...erasing]) erasers.end(key);
     },
-    outline(key, board, hull) {
+    outline(key, board, hull, down) {
       if (erasing.has(key)) shape(key, board, hull);
-      else early.remember({ ...hull, contactId: hidEraserContactId(key) });
+      else early.remember({ ...hull, contactId: hidEraserContactId(key) }, down);
     },
   };
   return erasers;

@@ -5,6 +5,7 @@ import {
   contactKey,
   noContact,
 } from "../../../shared/boards.ts";
+import { type ContactSize, createPensAndHands } from "../ink/pensAndHands.ts";
 
 /** A contact as its board reports it. The key tells it from those of all boards. */
 export interface Touch {
@@ -12,8 +13,6 @@ export interface Touch {
   board: BoardCard;
   point: BoardPoint;
 }
-
-const sizeOf = ({ point: { width, height } }: Touch) => Math.max(width, height);
 
 /** What the contacts of one role do. */
 export interface ContactRole {
@@ -29,26 +28,36 @@ export interface ContactRole {
   lasting?: true;
 }
 
-/**
- * What touches the boards. A contact has its role from the moment it lands until it lifts or its board is gone,
- * whatever happens in between, and its role hears of every kind of end.
- */
-export interface BoardContacts<Role extends string> {
+interface BoardContactsHost<Own extends string> {
+  /** Those that are undecided may also do something meanwhile. */
+  roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
+  /** By the larger side, in mm. */
+  sizeOf(thickness: number): ContactSize;
+  /** What a contact does that has shown to write or to wipe. */
+  begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
+}
+
+/** What touches the boards. Its role hears of every kind of end. */
+export interface BoardContacts<Role> {
   /**
-   * What a board reports: what was down already, then what lifts and leaves the board to what lands with the same
-   * report. The finest lands first: of a pen and a hand, the pen writes and the hand rests. It moves last, when its hand
-   * has told where it is.
+   * What a board reports: what lifts and leaves the board to what lands, and then what was down already. A pen that lands
+   * is judged by what the hands did before it came.
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact has the role, on one board or on any. One that its board keeps silent about is gone. */
-  any(role: Role, deviceIndex?: number): boolean;
-  /** Where those on the board are that have the role, by their keys. */
-  having(role: Role, deviceIndex: number): ReadonlyMap<string, BoardPoint>;
-  /** For a contact that has landed, or that somebody takes over. */
-  give(touch: Pick<Touch, "key" | "board">, role: Role): void;
-  /** One more sample of a contact that is down, or its first. While the boards rest only lasting roles hear of it. */
-  follow(touch: Touch, resting?: boolean): void;
+  /** Whether some contact on the board has the role. */
+  any(role: Role, deviceIndex: number): boolean;
+  /** The keys of those on the board that have the role. */
+  having(role: Role, deviceIndex: number): string[];
+  /** Whether no hand and no pen has been beside it since it landed. */
+  alone(key: string): boolean;
+  /** Somebody takes over a contact, or puts it to rest until it lifts. */
+  give(touch: Touch, role: Role): void;
+  /**
+   * One more sample of a contact that is down, or its first. While the boards are `paused` only lasting roles hear of it.
+   * One that `rests` as it lands does nothing until it lifts.
+   */
+  follow(touch: Touch, paused: boolean, rests: boolean): void;
   lift(touch: Touch): void;
   /** Stops what the contacts do, on one board or on all. They stay down. */
   pause(deviceIndex?: number): void;
@@ -65,72 +74,112 @@ interface Contact<Role> {
 
 /** Boards report what touches them again and again; what they don't mention for so long has lifted. */
 const silentMs = 1000;
+/** Where a board doesn't tell its size. */
+const usualMm = { width: 1600, height: 900 };
 
-export function createBoardContacts<Role extends string>(
-  roles: Record<Role, ContactRole>,
-): BoardContacts<Role> {
+const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
+
+/** The larger side in mm. */
+export const thicknessOf = ({ width, height }: BoardPoint) => Math.max(width, height) / 10;
+
+export function createBoardContacts<Own extends string = never>(
+  host: BoardContactsHost<Own>,
+): BoardContacts<"pen" | "eraser" | "undecided" | "resting" | Own> {
+  type Role = "pen" | "eraser" | "undecided" | "resting" | Own;
+  const roles = { ...host.roles, resting: idle } as Record<Role, ContactRole>;
   const contacts = new Map<string, Contact<Role>>();
 
-  function turn({ key, point }: Touch): number {
-    if (!point.pressed) return 1;
-    return contacts.has(key) ? 0 : 2;
+  const hands = createPensAndHands<Touch>({
+    sizeOf: host.sizeOf,
+    print: ({ board: { widthMm, heightMm }, point: { x, y, width, height } }) => ({
+      x: x * (widthMm || usualMm.width),
+      y: y * (heightMm || usualMm.height),
+      width: width / 10,
+      height: height / 10,
+    }),
+    become(key, kind, way) {
+      const touch = way.at(-1)!;
+      give(touch, kind === "pen" || kind === "eraser" ? host.begin(kind, touch) : kind);
+      const role = roles[contacts.get(key)!.role];
+      for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
+    },
+  });
+
+  function give({ key }: Touch, role: Role) {
+    const contact = contacts.get(key)!;
+    if (role === "resting") hands.rest(key);
+    if (contact.role === role) return;
+    roles[contact.role].stop(key);
+    contact.role = role;
   }
 
-  function inTurn(a: Touch, b: Touch): number {
-    const larger = sizeOf(a) - sizeOf(b);
-    return turn(a) - turn(b) || (turn(a) === 0 ? -larger : larger);
+  function end(key: string, { role }: Contact<Role>) {
+    contacts.delete(key);
+    hands.forget(key);
+    roles[role].stop(key);
+  }
+
+  function turn({ key, point }: Touch): number {
+    if (!point.pressed) return 0;
+    return contacts.has(key) ? 2 : 1;
   }
 
   return {
-    touches: ({ deviceIndex, points }, board) =>
-      points
+    touches({ deviceIndex, points }, board) {
+      const touches = points
         .filter(({ contactId }) => contactId !== noContact)
-        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }))
-        .sort(inTurn),
+        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }));
+      for (const [key, contact] of [...contacts]) {
+        const silent = performance.now() - contact.heard >= silentMs;
+        if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {
+          end(key, contact);
+        }
+      }
+      // Of several that land together the finest has the last word.
+      return touches.sort((a, b) => turn(a) - turn(b) || thicknessOf(b.point) - thicknessOf(a.point));
+    },
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
-      [...contacts.values()].some(
-        (contact) =>
-          contact.role === role &&
-          (board === undefined || board === contact.deviceIndex) &&
-          performance.now() - contact.heard < silentMs,
-      ),
+      [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
     having: (role, board) =>
-      new Map(
-        [...contacts].flatMap(([key, { role: its, deviceIndex, last }]) =>
-          its === role && deviceIndex === board && last ? [[key, last]] : [],
-        ),
+      [...contacts].flatMap(([key, contact]) =>
+        contact.role === role && contact.deviceIndex === board ? key : [],
       ),
-    give({ key, board: { deviceIndex } }, role) {
-      const before = contacts.get(key);
-      if (before?.role === role) return;
-      if (before) roles[before.role].stop(key);
-      contacts.set(key, { ...before, role, deviceIndex, heard: performance.now() });
-    },
-    follow(touch, resting = false) {
-      const contact = contacts.get(touch.key);
-      if (!contact) return;
-      const before = contact.last;
-      contact.last = touch.point;
+    alone: hands.alone,
+    give,
+    follow(touch, paused, rests) {
+      const { key, board, point } = touch;
+      const { deviceIndex } = board;
+      const lands = !contacts.has(key);
+      // A pen that comes while the boards are paused writes as soon as it may.
+      if (lands && paused && !rests) return;
+      const contact = contacts.get(key) ?? { role: rests ? "resting" : "undecided", deviceIndex, heard: 0 };
+      contacts.set(key, contact);
+      const { role, last } = contact;
+      contact.last = point;
       contact.heard = performance.now();
-      const role = roles[contact.role];
-      if (!resting || role.lasting) role.follow(touch, before);
+      if (paused) hands.restart(key);
+      hands.follow(key, deviceIndex, touch, rests);
+      // What has just begun has gone its whole way.
+      if (contact.role === role && (!paused || roles[role].lasting)) roles[role].follow(touch, last);
     },
     lift(touch) {
       const contact = contacts.get(touch.key);
+      if (!contact) return;
+      hands.lift(touch.key);
+      roles[contact.role].lift(touch);
       contacts.delete(touch.key);
-      if (contact) roles[contact.role].lift(touch);
+      hands.forget(touch.key);
     },
     pause(board) {
-      for (const [key, { role, deviceIndex }] of [...contacts])
-        if ((board === undefined || board === deviceIndex) && !roles[role].lasting) roles[role].stop(key);
-    },
-    keep(present) {
       for (const [key, { role, deviceIndex }] of [...contacts]) {
-        if (present(deviceIndex, key)) continue;
-        contacts.delete(key);
+        if ((board !== undefined && board !== deviceIndex) || roles[role].lasting) continue;
+        hands.restart(key);
         roles[role].stop(key);
       }
+    },
+    keep(present) {
+      for (const [key, contact] of [...contacts]) if (!present(contact.deviceIndex, key)) end(key, contact);
     },
   };
 }

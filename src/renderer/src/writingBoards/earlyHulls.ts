@@ -1,8 +1,9 @@
 import type { EraserHull } from "../../../shared/boards.ts";
 
-/** Keeps outlines that arrive before their contact's first frame, under the contact's number. */
+/** Keeps outlines that arrive before their contact erases, under the contact's number. */
 interface EarlyHulls {
-  remember(hull: EraserHull): void;
+  /** Not for long, unless the contact is `down` already. */
+  remember(hull: EraserHull, down: boolean): void;
   take(contactId: number): EraserHull | undefined;
 }
 
@@ -16,9 +17,9 @@ export function createEarlyHulls(now = () => performance.now()): EarlyHulls {
   }
 
   return {
-    remember(hull) {
+    remember(hull, down) {
       dropOld();
-      if (hull.pressed) hulls.set(hull.contactId, { hull, since: now() });
+      if (hull.pressed) hulls.set(hull.contactId, { hull, since: down ? Number.POSITIVE_INFINITY : now() });
       else hulls.delete(hull.contactId);
     },
     take(contactId) {

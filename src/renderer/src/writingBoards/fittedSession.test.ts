@@ -158,12 +158,12 @@ it("an outline that comes before its contact is kept for 50 ms", () => {
     const contactId = hidEraserContactId(key);
     return { deviceIndex: 1, contactId, pressed, vertices: [] };
   };
-  early.remember(hull("2:44"));
+  early.remember(hull("2:44"), false);
   clock.pass(40);
   expect([early.take(556), early.take(556)]).toEqual([hull("2:44"), undefined]);
-  early.remember(hull("1:1"));
-  early.remember(hull("1:2"));
-  early.remember(hull("1:2", false));
+  early.remember(hull("1:1"), false);
+  early.remember(hull("1:2"), false);
+  early.remember(hull("1:2", false), false);
   clock.pass(60);
   expect([early.take(257), early.take(258)]).toEqual([undefined, undefined]);
 });

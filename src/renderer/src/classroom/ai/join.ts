@@ -1,3 +1,4 @@
+import { contactSizeAvailable, screenContactSize } from "../contactSize.ts";
 import type { ClassroomPage } from "../feature.ts";
 import { createAi, tellAiUnavailable } from "./session.ts";
 
@@ -19,6 +20,10 @@ export function joinAi(page: ClassroomPage): void {
     },
     selectText: (item) => page.selectArrived((selection) => selection.selectTexts([item])),
     selectImages: (items) => page.selectArrived((selection) => selection.selectImages(items)),
+    isHand: ({ pointerType, width, height }) =>
+      pointerType === "touch" &&
+      contactSizeAvailable() &&
+      screenContactSize(width, height) >= settings.mainScreenEraserThreshold,
   });
   page.add({
     commands: { ai: ai.toolbar, aiModel: ai.openModels },

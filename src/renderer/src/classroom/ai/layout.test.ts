@@ -32,4 +32,6 @@ test("in a zoomed view the text goes under the pictures, or alone into the middl
   expect(layout.pictures).toEqual([{ centerX: 1440, centerY: 620, width: 22.5, height: 225 }]);
   expect(layout.textCenter(100)).toEqual({ centerX: 1440, centerY: 740 + 15 + 50 });
   expect(replyLayout(view, [], true).textCenter(100)).toEqual({ centerX: 1440, centerY: 750 });
+  // A long one begins on the board.
+  expect(replyLayout(view, [], true).textCenter(900)).toEqual({ centerX: 1440, centerY: 500 + 450 });
 });

@@ -54,7 +54,8 @@ export function replyLayout(view: Point & Size, pictures: readonly Size[], withT
     textWidth: clamp(view.width * 0.62, 80, 680),
     textCenter: (height: number) => ({
       centerX: view.x + view.width / 2,
-      centerY: count > 0 ? area.y + area.height + gap + height / 2 : view.y + view.height / 2,
+      centerY:
+        count > 0 ? area.y + area.height + gap + height / 2 : view.y + Math.max(view.height, height) / 2,
     }),
   };
 }

@@ -6,7 +6,7 @@ import type { BoardDocument, BoardPage, PageImage, PageText } from "../../docume
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { rawBase64 } from "../../document/png.ts";
-import { newText, shrinkToLongestLine } from "../../document/texts.ts";
+import { arrivedText } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { replyLayout } from "./layout.ts";
 
@@ -20,6 +20,8 @@ export interface AiSessionHost {
   paint(): void;
   selectText(item: PageText): void;
   selectImages(items: PageImage[]): void;
+  /** Whether that is a hand, which draws no box around a question. */
+  isHand(event: PointerEvent): boolean;
 }
 
 export const nothingPlaced: AiPlacementResult = { text: false, images: 0 };
@@ -66,9 +68,8 @@ export async function placeAiReply(
 
   let text: PageText | undefined;
   if (words) {
-    const size = { width: layout.textWidth, height: 96 };
-    const fitted = shrinkToLongestLine({ ...newText(page, host.boardColor(), words, size), zIndex });
-    text = { ...fitted, ...layout.textCenter(fitted.height) };
+    const fitted = arrivedText(page, host.boardColor(), words, layout.textWidth, view);
+    text = { ...fitted, ...layout.textCenter(fitted.height), zIndex };
     page.texts.push(text);
   }
 

@@ -14,6 +14,8 @@ import { createSnipMenu } from "./snipMenu.ts";
 type SnipMode = "confirm" | "now";
 
 interface SnipHost {
+  /** Whether that is a hand, which draws no box. */
+  isHand(event: PointerEvent): boolean;
   /** The overlay shows when this has settled. */
   onBegin(): Promise<void>;
   /** Released without a box. */
@@ -139,7 +141,7 @@ export function createSnip(host: SnipHost): Snip {
 
   const drag = pointerDrag(overlay, {
     start(event) {
-      if (!run || run.origin || menu.root.contains(event.target as Node)) return false;
+      if (!run || run.origin || host.isHand(event) || menu.root.contains(event.target as Node)) return false;
       restart(placeOf(event));
       return true;
     },

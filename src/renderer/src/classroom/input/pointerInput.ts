@@ -3,9 +3,9 @@ import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { stretching } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
-import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
+import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
 import type { PenTool } from "../../ink/penTool.ts";
 import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
 import type { BoardView } from "../../ink/view.ts";
@@ -79,20 +79,21 @@ interface PointerInput {
   rescale(scale: Point): void;
 }
 
-/** A touch that erases by itself: a palm, or what still touches the screen right after one has lifted. */
-type AutoEraser = "palm" | "late";
-
 /** What a pointer does from its press to its release. */
 type Role =
-  | { kind: "shape" | "selection" | "laser" | "pen" | "idle" }
-  | { kind: "interrupted"; auto: AutoEraser | undefined }
+  | { kind: "undecided" | "shape" | "selection" | "laser" | "pen" | "idle" | "interrupted" }
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
-  | { kind: "eraser"; path: Point[]; auto: AutoEraser | undefined };
+  | { kind: "eraser"; path: Point[] };
+
+/** No finger is as fine as a passive pen. */
+const finePx = 5;
 
 const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser", "eraser"]);
 
 interface Held {
   role: Role;
+  /** A hand, which erases whatever the pen is set to. */
+  wipes: boolean;
   /** A cancelled pointer reports no place; it ends where it was last seen. */
   last: PointerEvent;
 }
@@ -101,7 +102,21 @@ interface Held {
 export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): PointerInput {
   const { pen, ink, eraser, doc, history, settings, view, laser, selection, takers } = host;
   const held = new Map<number, Held>();
-  const screenGrace = createEraserGrace();
+  const hands = createPensAndHands<PointerEvent>({
+    // A px of the screen is taken for a mm.
+    print({ clientX: x, clientY: y, width, height, pointerType }) {
+      const known = pointerType === "pen" || screenContactSize(width, height) > 0;
+      return { x, y, width: known ? width : 0, height: known ? height : 0 };
+    },
+    sizeOf(thickness, { pointerType }) {
+      const points = host.getTool() === "pen" && settings.inkTool === "laser";
+      if (pointerType !== "touch" || points || !contactSizeAvailable()) return "pen";
+      if (thickness >= settings.mainScreenEraserThreshold) return "large";
+      return thickness <= finePx ? "fine" : "small";
+    },
+    handToTip: 3,
+    become,
+  });
   /** The erasers that are down at the same time share an undo step. */
   let erasing = {};
   let frame = 0;
@@ -161,21 +176,10 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function startEraser(samples: readonly StrokePoint[], auto?: AutoEraser): Role {
+  function startEraser(samples: readonly StrokePoint[]): Role {
     const path = eraser.begin(samples);
     erase(path);
-    return { kind: "eraser", path, auto };
-  }
-
-  /** A large touch erases, but never beside someone who is writing. One that goes on stays what it was. */
-  function autoEraser({ pointerId, width, height }: PointerEvent): AutoEraser | undefined {
-    const before = held.get(pointerId)?.role;
-    if (before?.kind === "interrupted") return before.auto;
-    if (!contactSizeAvailable() || ink.hasLocal() || roles().some(({ kind }) => kind === "highlighter")) {
-      return undefined;
-    }
-    if (screenContactSize(width, height) >= settings.mainScreenEraserThreshold) return "palm";
-    return screenGrace.active() ? "late" : undefined;
+    return { kind: "eraser", path };
   }
 
   /** The samples along an instrument's edge, or null where an instrument lies in the way. */
@@ -193,22 +197,19 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   /** Decides what the pointer does until it lifts; null leaves it alone. */
-  function roleOf(event: PointerEvent): Role | null {
+  function roleOf(event: PointerEvent, wipes: boolean): Role | null {
     const { pointerId } = event;
     const tool = host.getTool();
+    // A hand draws no shape, and selects nothing.
+    if (wipes && (tool === "select" || takers.shape?.active())) return { kind: "idle" };
     if (takers.shape?.down(event)) return { kind: "shape" };
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : null;
     const samples = samplesAt(event);
-    if (tool === "eraser") return startEraser(samples);
+    if (tool === "eraser" || wipes) return startEraser(samples);
 
     if (settings.inkTool === "laser") {
       laser.begin(pointerId, event.clientX, event.clientY);
       return { kind: "laser" };
-    }
-    if (event.pointerType === "touch") {
-      if (erasers().some(({ auto }) => auto)) return { kind: "idle" };
-      const auto = autoEraser(event);
-      if (auto) return startEraser(samples, auto);
     }
     const kind = pointerKind(event);
     if (settings.inkTool === "highlighter") {
@@ -228,12 +229,38 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function press(event: PointerEvent): void {
     if (!isDrawingButton(event)) return;
+    const { pointerId } = event;
+    held.set(pointerId, { role: { kind: "undecided" }, wipes: false, last: event });
+    hands.forget(String(pointerId));
+    hands.follow(String(pointerId), 0, event);
+    // A tap that shows to be one at its end may open a text, and the browser's mouse events would select a word there.
+    const undecided = held.get(pointerId)?.role.kind === "undecided";
+    if (undecided && host.getTool() === "select") event.preventDefault();
+  }
+
+  /** It has shown what it is, and does so from its press on. */
+  function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
+    const pointerId = Number(key);
+    const pointer = held.get(pointerId);
+    if (!pointer) return;
+    if (kind === "resting") {
+      end(pointerId, pointer);
+      pointer.role = { kind: "idle" };
+      return;
+    }
+    const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
     host.commitTexts();
     host.onBoardDown();
-    const role = roleOf(event);
-    if (!role) return;
-    held.set(event.pointerId, { role, last: event });
-    canvas.setPointerCapture(event.pointerId);
+    pointer.wipes = kind === "eraser";
+    const role = roleOf(first, pointer.wipes);
+    if (!role) {
+      held.delete(pointerId);
+      return;
+    }
+    pointer.role = role;
+    // The browser itself leaves every finger to what it has pressed.
+    if (first.pointerType !== "touch") canvas.setPointerCapture(pointerId);
+    for (const event of more) go(event, pointer);
   }
 
   function move(event: PointerEvent): void {
@@ -245,9 +272,17 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     }
     pointer.last = event;
     const { role } = pointer;
+    hands.follow(String(pointerId), 0, event);
+    // What has just begun has gone its whole way.
+    if (pointer.role === role) go(event, pointer);
+  }
+
+  function go(event: PointerEvent, pointer: Held): void {
+    const { pointerId } = event;
+    const { role } = pointer;
     switch (role.kind) {
       case "interrupted":
-        pointer.role = roleOf(event) ?? { kind: "idle" };
+        pointer.role = roleOf(event, pointer.wipes) ?? { kind: "idle" };
         break;
       case "shape":
         takers.shape?.move(event);
@@ -272,22 +307,29 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function release(event: PointerEvent): void {
     const { pointerId } = event;
+    const key = String(pointerId);
+    const lifted = event.type === "pointerup";
+    if (held.has(pointerId) && lifted) hands.lift(key);
+    hands.forget(key);
     const pointer = held.get(pointerId);
     if (!pointer) return;
     held.delete(pointerId);
-    const { role, last } = pointer;
-    const lifted = event.type === "pointerup";
-    const end = lifted ? event : last;
-    const samples = lifted ? samplesAt(event) : [];
+    end(pointerId, pointer, lifted ? event : undefined);
+  }
+
+  /** Ends what the pointer does, where it lifts or was seen last. */
+  function end(pointerId: number, { role, last }: Held, lift?: PointerEvent): void {
+    const samples = lift ? samplesAt(lift) : [];
+    const { clientX, clientY } = lift ?? last;
     switch (role.kind) {
       case "shape":
-        takers.shape?.up(end);
+        takers.shape?.up(lift ?? last);
         break;
       case "selection":
-        selection.up(end);
+        selection.up(lift ?? last);
         break;
       case "laser":
-        laser.end(pointerId, end.clientX, end.clientY);
+        laser.end(pointerId, clientX, clientY);
         break;
       case "pen":
         ink.up(String(pointerId), follow(pointerId, samples));
@@ -298,7 +340,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         break;
       case "eraser":
         erase(eraser.extend(role.path, samples));
-        if (role.auto === "palm") screenGrace.arm();
         if (erasers().length === 0) erasing = {};
         redraw();
     }
@@ -328,12 +369,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function interrupt(): void {
-    for (const [pointerId, { role, last }] of [...held]) {
+    for (const [pointerId, pointer] of [...held]) {
+      const { kind } = pointer.role;
+      hands.restart(String(pointerId));
       // It has not moved since the last time.
-      if (role.kind === "interrupted") continue;
-      release(last);
-      const auto = role.kind === "eraser" ? role.auto : undefined;
-      if (writing.has(role.kind)) held.set(pointerId, { role: { kind: "interrupted", auto }, last });
+      if (kind === "interrupted" || kind === "undecided") continue;
+      held.delete(pointerId);
+      end(pointerId, pointer);
+      if (writing.has(kind)) held.set(pointerId, { ...pointer, role: { kind: "interrupted" } });
     }
   }
 

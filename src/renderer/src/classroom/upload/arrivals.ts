@@ -1,10 +1,11 @@
 import { maxTextLength } from "../../../../shared/phone.ts";
+import type { Size } from "../../../../shared/size.ts";
 import { wait } from "../../../../shared/wait.ts";
 import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
-import { newText, shrinkToLongestLine } from "../../document/texts.ts";
+import { arrivedText } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { type Area, createSpotFinder } from "./freeSpot.ts";
 
@@ -38,10 +39,10 @@ export function createArrivals(host: ArrivalsHost) {
   let placing: Promise<void> | undefined;
   let freeSpot = createSpotFinder();
 
-  function centreFor(area: Area, size: { width: number; height: number }) {
+  function centreFor(area: Area, size: Size, isText = false) {
     const { images, texts } = currentPage(doc);
     const taken = [...images, ...texts].map(({ centerX, centerY }) => ({ x: centerX, y: centerY }));
-    const { x, y } = freeSpot(area, taken, size);
+    const { x, y } = freeSpot(area, taken, size, isText);
     return { centerX: x, centerY: y };
   }
 
@@ -51,9 +52,8 @@ export function createArrivals(host: ArrivalsHost) {
     if (!area || !text) return;
     history.remember(doc);
     const page = currentPage(doc);
-    const size = { width: Math.min(360, 0.32 * area.width), height: 96 };
-    const item = shrinkToLongestLine(newText(page, host.boardColor(), text, size));
-    page.texts.push({ ...item, ...centreFor(area, item) });
+    const item = arrivedText(page, host.boardColor(), text, Math.min(360, 0.32 * area.width), area);
+    page.texts.push({ ...item, ...centreFor(area, item, true) });
   }
 
   async function insertImage(base64: string): Promise<PageImage | undefined> {

@@ -1,12 +1,11 @@
 import { clamp } from "../../../../shared/clamp.ts";
+import type { Size } from "../../../../shared/size.ts";
 import type { Point } from "../../document/document.ts";
 import { distance } from "../../document/vector.ts";
 
-export interface Area {
+export interface Area extends Size {
   x: number;
   y: number;
-  width: number;
-  height: number;
 }
 
 /** The preferred spots, in parts of the visible area. */
@@ -65,20 +64,21 @@ function cascadePoint(box: Area, number: number): Point {
   );
 }
 
-/** Answers `freeSpot`, which finds the centre for a new item among the centres that are taken. */
+/**
+ * Answers `freeSpot`, which finds the centre for a new item among the centres that are taken. With `isWhole` all of the
+ * item lies in the area; one that is too large for it begins there.
+ */
 export function createSpotFinder() {
   let cascade = 0;
 
-  return function freeSpot(
-    area: Area,
-    taken: readonly Point[],
-    size: { width: number; height: number },
-  ): Point {
+  return function freeSpot(area: Area, taken: readonly Point[], size: Size, isWhole = false): Point {
+    const margin = (side: keyof Size) => Math.max(0.1 * area[side], isWhole ? size[side] / 2 : 0);
+    const [x, y] = [margin("width"), margin("height")];
     const box = {
-      x: area.x + 0.1 * area.width,
-      y: area.y + 0.1 * area.height,
-      width: 0.8 * area.width,
-      height: 0.8 * area.height,
+      x: area.x + x,
+      y: area.y + y,
+      width: Math.max(0, area.width - 2 * x),
+      height: Math.max(0, area.height - 2 * y),
     };
     const gap = Math.max(140, 0.42 * Math.min(size.width, size.height));
     const isFree = (point: Point, least: number) => taken.every((centre) => distance(centre, point) >= least);

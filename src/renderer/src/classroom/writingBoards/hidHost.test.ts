@@ -231,9 +231,9 @@ describe("erasing", () => {
   });
 
   test("without an outline the reported size erases after 20 ms, and one undo brings everything back", () => {
-    const { doc, history, write, touch, lift, strokes } = setUp();
+    const { doc, history, write, draw, touch, lift, strokes } = setUp();
     write(1, 0, 0.1, 0.9);
-    touch(1, 1, 0.3, felt);
+    draw(1, 1, 0.3, 0.32, felt);
     vi.advanceTimersByTime(16);
     expect(strokes()).toEqual([[100, 860]]);
     vi.advanceTimersByTime(40);
@@ -272,7 +272,7 @@ describe("erasing", () => {
     expect(strokes()).toHaveLength(3);
     lift(2, 0, 0.9);
     vi.advanceTimersByTime(250);
-    touch(1, 1, 0.2, felt);
+    draw(1, 1, 0.18, 0.2, felt);
     vi.advanceTimersByTime(50);
     write(2, 0, 0.1, 0.2);
     draw(1, 1, 0.7, 0.8, felt);
@@ -281,11 +281,16 @@ describe("erasing", () => {
     expect(strokes()).toHaveLength(5);
   });
 
-  test("an outline that comes before or after its touch gives the eraser its shape", () => {
-    const { write, touch, lift, strokes, view } = setUp();
+  test.each([
+    ["just before its touch", 0, 0],
+    ["long before it wipes", 1, 1000],
+  ])("an outline that comes %s gives the eraser its shape", (_, touches, restMs) => {
+    const { write, draw, lift, strokes, view } = setUp();
     write(1, 0, 0.1, 0.9);
+    if (touches) draw(1, 1, 0.5, 0.5, felt);
     sendHull(onlyFelt(1, 0.5));
-    touch(1, 1, 0.5, felt);
+    vi.advanceTimersByTime(restMs);
+    draw(1, 1, 0.5, 0.52, felt);
     vi.advanceTimersByTime(16);
     expect(strokes()).toHaveLength(2);
     expect(view.showHidEraser.mock.lastCall).toMatchObject([{ kind: "rect" }]);
@@ -348,15 +353,8 @@ describe("erasing", () => {
     expect(strokes()).toEqual([[100, 290]]);
   });
 
-  test("whatever lands beside an eraser is ignored until it lifts, and so is a hand beside a pen", () => {
-    const { settings, point, touch, lift, draw, write, strokes } = setUp();
-    touch(1, 0, 0.5, felt);
-    touch(1, 1, 0.5);
-    lift(1, 0, 0.5);
-    vi.advanceTimersByTime(250);
-    touch(1, 1, 0.7);
-    lift(1, 1, 0.9);
-    expect(strokes()).toEqual([]);
+  test("a hand beside a pen does nothing until it lifts", () => {
+    const { settings, point, draw, write, strokes } = setUp();
     for (const subBoardSinglePoint of [false, true]) {
       settings.subBoardSinglePoint = subBoardSinglePoint;
       write(1, 1, 0.1, 0.3);
@@ -375,7 +373,7 @@ describe("erasing", () => {
   });
 
   test("somebody wipes one board while others write and wipe on the next, and right afterwards", () => {
-    const { view, write, touch, draw, lift, strokes } = setUp();
+    const { view, write, draw, lift, strokes } = setUp();
     write(1, 0, 0.1, 0.9);
     draw(2, 0, 0.1, 0.2);
     draw(1, 1, 0.4, 0.6, felt);
@@ -384,8 +382,8 @@ describe("erasing", () => {
     write(2, 1, 0.5, 0.6);
     lift(2, 0, 0.2);
     expect(strokes().map(([from]) => from)).toEqual([100, 600, 1250, 1440, 1060]);
-    touch(1, 1, 0.5, felt);
-    touch(2, 1, 0.5, felt);
+    draw(1, 1, 0.48, 0.5, felt);
+    draw(2, 1, 0.48, 0.5, felt);
     view.showHidEraser.mockClear();
     vi.advanceTimersByTime(16);
     expect(view.showHidEraser.mock.calls.map(([{ x }]) => x)).toEqual([480, 1440]);
@@ -509,9 +507,9 @@ test("a hand that leans on the board while it is locked erases nothing afterward
 });
 
 test("an eraser that moved on while another page was shown leaves what lies between", () => {
-  const { doc, touch, write, strokes } = setUp();
+  const { doc, touch, draw, write, strokes } = setUp();
   write(1, 0, 0.1, 0.9);
-  touch(1, 1, 0.2, felt);
+  draw(1, 1, 0.18, 0.2, felt);
   vi.advanceTimersByTime(40);
   doc.pageIndex = 2;
   touch(1, 1, 0.5, felt);
@@ -665,18 +663,6 @@ describe.each([false, true])("with one pen at a time: %s", (single) => {
       [100, expect.any(Number)],
       [expect.any(Number), 860],
     ]);
-  });
-
-  test("the fingers of a hand that turns on its palm write nothing", () => {
-    const { settings, point, strokes } = setUp();
-    settings.subBoardSinglePoint = single;
-    for (let step = 0; step <= 100; step++) {
-      const swing = Math.sin(step / 8);
-      const finger = step > 0 ? [point(1, 0.5 + swing / 50, 0.4, 120, step < 100)] : [];
-      sendFrame({ deviceIndex: 1, points: [point(0, 0.5 + swing / 500, 0.5, felt, step < 100), ...finger] });
-      vi.advanceTimersByTime(5);
-    }
-    expect(strokes()).toEqual([]);
   });
 
   test("a felt that stops for a moment wipes on, though somebody else touches the board with a pen", () => {

@@ -9,15 +9,18 @@ import {
 import type { BoardDocument, Point, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { boardToScreen, laidOutRect } from "../../document/zoom.ts";
-import { createEraserGrace } from "../../ink/eraserGrace.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
+import {
+  type ContactRole,
+  createBoardContacts,
+  type Touch,
+  thicknessOf,
+} from "../../writingBoards/contacts.ts";
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
-import { createPensAndHands, distanceMm, isFine } from "../../writingBoards/pensAndHands.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -42,8 +45,8 @@ interface HidHostOptions extends BoardPlaceHost {
   aiSnip: Omit<BoardSnip, "active">;
 }
 
-/** A hand that only leans slides at most so far while it lands and lifts. */
-const leanMm = 15;
+/** No finger is as fine as a pen, in mm. */
+const fineMm = 5;
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
 export interface HidHost {
@@ -61,10 +64,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const erasers = createBoardErasers({ ...options, place, boards: () => roster.current().boards });
   const identify = createIdentify();
   const fresh = createFreshBoards();
-  /** After a hand that only `leant` there, a pen may come at once. */
-  const graces = new Map<number, { active(): boolean; leant: boolean }>();
-  /** Where the erasers have landed that are still there: perhaps hands that lift to write. */
-  const leaning = new Map<string, BoardPoint>();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
   let locked = false;
@@ -97,28 +96,18 @@ export function createHidHost(options: HidHostOptions): HidHost {
   };
 
   const eraser: ContactRole = {
-    follow({ key, board, point }, before) {
-      if (!before) leaning.set(key, point);
-      else if (distanceMm(board, leaning.get(key) ?? point, point) > leanMm) leaning.delete(key);
+    follow({ key, board, point }) {
       const [sample] = samplesAt(board, point);
       // What it passed over on another page is not erased on the way back.
       if (!sample || !writingPage()) return erasers.end(key);
       followZoom(board.deviceIndex);
       erasers.follow(key, board, point, sample);
     },
-    lift({ key, board }) {
-      erasers.end(key);
-      // Whoever dabs again and again wipes.
-      const leant = leaning.delete(key) && !graces.get(board.deviceIndex)?.active();
-      const grace = createEraserGrace();
-      grace.arm();
-      graces.set(board.deviceIndex, { ...grace, leant });
-    },
+    lift: ({ key }) => erasers.end(key),
     stop: erasers.end,
   };
 
-  /** What touches the board right after an eraser has lifted still erases, but doesn't prolong that time. */
-  const lateEraser: ContactRole = { ...eraser, lift: ({ key }) => erasers.end(key) };
+  const undecided: ContactRole = { follow() {}, lift: ({ key }) => erasers.end(key), stop() {} };
 
   function feedSnip({ key, board, point }: Touch) {
     const [sample] = samplesAt(board, point);
@@ -135,7 +124,30 @@ export function createHidHost(options: HidHostOptions): HidHost {
     lasting: true,
   };
 
-  const contacts = createPensAndHands({ pen, eraser, lateEraser, snip });
+  function sizeOf(thickness: number) {
+    if (thickness * 10 >= settings.eraserThreshold) return "large";
+    return thickness <= fineMm ? "fine" : "small";
+  }
+
+  const contacts = createBoardContacts({
+    roles: { pen, eraser, undecided, snip },
+    sizeOf,
+    begin(kind, touch) {
+      // What would wipe draws no box, and leaves the board alone meanwhile.
+      if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
+      if (kind === "pen" && settings.subBoardSinglePoint) restOtherPens(touch);
+      if (!writingPage()) options.showWritingPage();
+      return kind;
+    },
+  });
+
+  /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
+  function restOtherPens({ board, point }: Touch) {
+    for (const key of contacts.having("pen", board.deviceIndex)) {
+      if (ink.speck(key)) ink.drop(key);
+      contacts.give({ key, board, point }, "resting");
+    }
+  }
 
   /** A stroke ends where its board was; it never runs on into another slot. */
   function syncRoster() {
@@ -151,54 +163,12 @@ export function createHidHost(options: HidHostOptions): HidHost {
     known = present;
   }
 
-  const large = ({ point }: Touch) => Math.max(point.width, point.height) >= settings.eraserThreshold;
-
-  function stillWiping({ board: { deviceIndex }, point }: Touch) {
-    const grace = graces.get(deviceIndex);
-    if (!grace?.active() || contacts.any("pen", deviceIndex)) return false;
-    return !grace.leant || !isFine(point);
-  }
-
-  /** Each board goes by its own pens and erasers: somebody else may wipe the next one. */
-  function landing(touch: Touch, lay: boolean) {
+  /** Who draws a box when the snip is over writes on, unless somebody has the board's only pen. */
+  function leaveSnip(touch: Touch) {
     const { deviceIndex } = touch.board;
-    const role = contacts.landing(touch, {
-      large: large(touch),
-      lay: lay || fresh.has(deviceIndex),
-    });
-    if (role === "eraser" && contacts.any("eraser", deviceIndex)) return "muted";
-    return role === "pen" && !lay && stillWiping(touch) ? "lateEraser" : role;
-  }
-
-  /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
-  function muteOtherPens(board: BoardCard) {
-    for (const key of contacts.having("pen", board.deviceIndex).keys()) {
-      if (ink.speck(key)) ink.drop(key);
-      contacts.give({ key, board }, "muted");
-    }
-  }
-
-  function land(touch: Touch, resting: boolean) {
-    // A pen that comes while the boards rest writes as soon as it may.
-    if (resting && !large(touch)) return;
-    const afterSnip = contacts.role(touch.key) === "snip";
-    const role = landing(touch, resting || afterSnip);
-    if (role === "pen" && settings.subBoardSinglePoint) {
-      // Whoever was writing through the snip goes on.
-      if (afterSnip && contacts.any("pen", touch.board.deviceIndex)) return contacts.give(touch, "muted");
-      muteOtherPens(touch.board);
-    }
-    contacts.give(touch, role);
-    if (role !== "muted" && role !== "resting" && !writingPage()) options.showWritingPage();
-  }
-
-  function press(touch: Touch, resting: boolean) {
-    const role = contacts.role(touch.key);
-    const snips = aiSnip.takes(touch.board.deviceIndex);
-    // A snip takes only what lands after it has begun. Whoever writes meanwhile would end it by lifting the pen.
-    if (!role && snips && !resting) contacts.give(touch, "snip");
-    else if (!role || (role === "snip" && !snips)) land(touch, resting);
-    contacts.follow(touch, resting);
+    if (contacts.role(touch.key) !== "snip" || aiSnip.takes(deviceIndex)) return;
+    const taken = settings.subBoardSinglePoint && contacts.any("pen", deviceIndex);
+    contacts.give(touch, taken ? "resting" : "pen");
   }
 
   function receiveFrame(frame: BoardFrame) {
@@ -213,15 +183,15 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
-    const touches = contacts.touches(frame, board);
-    const landed = touches.filter(({ key, point }) => point.pressed && !contacts.role(key));
-    for (const touch of touches) {
-      // With one pen at a time, of several that land together the finest writes.
-      const spare = settings.subBoardSinglePoint && touch !== landed[0] && !large(touch);
-      if (!touch.point.pressed) contacts.lift(touch);
-      // A touch that only names its board writes nothing until it lifts.
-      else if (landed.includes(touch) && (asked || spare)) contacts.give(touch, "muted");
-      else press(touch, resting);
+    for (const touch of contacts.touches(frame, board)) {
+      if (!touch.point.pressed) {
+        contacts.lift(touch);
+        continue;
+      }
+      leaveSnip(touch);
+      // A touch that only names its board writes nothing until it lifts, and a hand that lay there wipes nothing.
+      const lay = (resting || fresh.has(deviceIndex)) && sizeOf(thicknessOf(touch.point)) === "large";
+      contacts.follow(touch, resting, asked || lay);
     }
   }
 
@@ -232,7 +202,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role ? role === "eraser" : !aiSnip.takes(hull.deviceIndex)) erasers.outline(key, board, hull);
+    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
   }
 
   roster.subscribe(syncRoster);

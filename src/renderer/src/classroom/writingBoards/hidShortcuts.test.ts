@@ -130,6 +130,21 @@ test("saving a board's slot makes a page of it behind the page shown, as large a
   expect(doc.pages[0]!.strokes).toHaveLength(2);
 });
 
+test("the keys leave a first page that is out of view as it was written on another display", () => {
+  const { doc, key } = setUp(2);
+  const [left, right] = [line(240, 270), line(750, 250)];
+  const written = { ...createPage(), width: 960, height: 540 };
+  doc.pages[0] = { ...written, strokes: [left, right] };
+  doc.pageIndex = 1;
+  key(3);
+  expect(doc.pages[2]!.strokes[0]!.points.map(({ x, y }) => [x, y])).toEqual([
+    [920, 540],
+    [1000, 540],
+  ]);
+  key(1);
+  expect(doc.pages[0]).toEqual({ ...written, strokes: [right] });
+});
+
 test("a full document takes no further page", () => {
   const { doc, key } = setUp(100);
   expect(key(3)).toEqual([["endIndex", 1]]);

@@ -4,7 +4,7 @@ import type { BoardHistory } from "../../document/history.ts";
 import { createPage, maxPages } from "../../document/pages.ts";
 import { boundsContain, pointBounds } from "../../document/rotatedBox.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
-import { showPage } from "../../ink/pageFit.ts";
+import { fittedPage } from "../../ink/pageFit.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
 import type { CommandName } from "../commands.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -66,20 +66,21 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
     if (doc.pageIndex !== 0) host.showWritingPage();
   }
 
-  /** Laid out as the boards are, also while another page is in view. */
-  function writingPage(): BoardPage | undefined {
-    const page = doc.pages[0];
-    if (page && doc.pageIndex !== 0)
-      showPage(page, { width: canvas.clientWidth, height: canvas.clientHeight });
-    return page;
+  /** The first page's strokes as they lie on the boards, also while another page is in view. */
+  function writtenOnBoards(): readonly Stroke[] {
+    const page = doc.pages[0]!;
+    if (doc.pageIndex === 0) return page.strokes;
+    const board = { width: canvas.clientWidth, height: canvas.clientHeight };
+    return fittedPage({ ...page, images: [], texts: [] }, board).strokes;
   }
 
   function clearSlot(board: BoardCard) {
     const rect = place.rect(board);
-    const page = writingPage();
-    if (!rect || !page) return;
+    if (!rect) return;
     ink.endIndex(board.deviceIndex);
-    const kept = page.strokes.filter((stroke) => !liesIn(stroke, rect));
+    const page = doc.pages[0]!;
+    const lying = writtenOnBoards();
+    const kept = page.strokes.filter((_, index) => !liesIn(lying[index]!, rect));
     if (kept.length === page.strokes.length) return;
     history.remember(doc);
     page.strokes = kept;
@@ -88,17 +89,17 @@ export function createHidShortcuts(host: HidShortcutsHost): void {
 
   function saveSlot(board: BoardCard) {
     const rect = place.rect(board);
-    const first = writingPage();
-    if (!rect || !first) return;
+    if (!rect) return;
     ink.endIndex(board.deviceIndex);
-    const picked = first.strokes.filter((stroke) => liesIn(stroke, rect));
+    const picked = writtenOnBoards().filter((stroke) => liesIn(stroke, rect));
     if (picked.length === 0) return;
     if (doc.pages.length >= maxPages) return host.warnMaxPages();
     const { clientWidth: width, clientHeight: height } = canvas;
+    const { background, grid } = doc.pages[0]!;
     const page: BoardPage = {
       ...createPage(),
-      background: first.background,
-      grid: first.grid,
+      background,
+      grid,
       width,
       height,
       strokes: picked.map((stroke) => enlarge(stroke, rect, width, height)),

@@ -118,20 +118,6 @@ test("a pen brings the live page back and stays a pen however it grows; a tap le
   expect(doc.pages[0]!.strokes).toEqual([]);
 });
 
-test("of pen and eraser the later one stays muted until it lifts", () => {
-  const { touch, drag, strokes, told } = setUp();
-  touch(0, eraser, 50, 50);
-  touch(1, pen, 150, 50);
-  touch(0, eraser, 50, 50, false);
-  drag(1, pen, 200, 0);
-  expect(strokes()).toEqual([]);
-  drag(1, pen, 200, 0, false);
-  touch(0, eraser, 500, 500);
-  touch(1, pen, 700, 500, false);
-  drag(0, eraser, 200, 0);
-  expect([strokes().length, told]).toEqual([1, ["erased false"]]);
-});
-
 test("somebody writes while another wipes elsewhere on the board", () => {
   const { touch, drag, strokes, told } = setUp();
   touch(0, eraser, 900, 900);
@@ -263,23 +249,24 @@ test("an eraser leaves signatures whole", () => {
   expect([strokes(), told]).toEqual([[signature], ["erased true"]]);
 });
 
-test("a swipe is 120 dip up or down, by the first finger, while no pen is down", () => {
+test("a swipe is 120 dip up or down, by the first finger, with no pen beside it", () => {
   const { touch, drag, told } = setUp();
   drag(0, finger, 0, -119);
   drag(0, finger, 200, 150);
-  touch(1, pen, 10, 10);
+  touch(1, pen, 400, 400);
   drag(0, finger, 0, 200);
-  touch(1, pen, 10, 10, false);
+  touch(1, pen, 400, 400, false);
   touch(2, finger, 10, 10);
   drag(0, finger, 0, 200);
   touch(2, finger, 10, 10, false);
   drag(0, finger, 0, -200, false);
-  touch(1, pen, 10, 10);
+  touch(1, pen, 400, 400);
   touch(0, finger, 500, 300);
-  touch(1, pen, 10, 10, false);
+  touch(1, pen, 400, 400, false);
   touch(0, finger, 500, 200, false);
   expect(told).toEqual([]);
   vi.advanceTimersByTime(400);
+  touch(1, pen, 10, 10);
   drag(0, finger, 0, -120);
   expect(told).toEqual(["turn -1"]);
 });

@@ -1,11 +1,16 @@
 import { type BoardCard, type BoardPoint, contactKey } from "../../../../shared/boards.ts";
 import type { BoardApi } from "../../../../shared/channels.ts";
+import type { ContactSize } from "../../ink/pensAndHands.ts";
 import { meetingPenWidth } from "../../ink/width.ts";
 import { createBoardErasers } from "../../writingBoards/boardErasers.ts";
-import type { ContactRole, Touch } from "../../writingBoards/contacts.ts";
+import {
+  type ContactRole,
+  createBoardContacts,
+  type Touch,
+  thicknessOf,
+} from "../../writingBoards/contacts.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { mapInto } from "../../writingBoards/layout.ts";
-import { createPensAndHands } from "../../writingBoards/pensAndHands.ts";
 import type { BoardRoster } from "../../writingBoards/roster.ts";
 import type { FingerTaker } from "../feature.ts";
 import { createGlassPens } from "../glass/glassPens.ts";
@@ -36,15 +41,9 @@ interface MeetingInk {
   pause(): void;
 }
 
-/** The largest side of a contact, in 0.1 mm. */
-const finePenRaw = 10;
-const fingerMaxRaw = 120;
-
-function sizeOf({ width, height }: BoardPoint): "pen" | "finger" | "eraser" {
-  const side = Math.max(width, height);
-  if (side <= finePenRaw) return "pen";
-  return side <= fingerMaxRaw ? "finger" : "eraser";
-}
+/** The larger side of a contact, in mm. */
+const finePenMm = 1;
+const fingerMaxMm = 12;
 
 export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const { api, surface, layout, pages } = host;
@@ -53,6 +52,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const swipe = createSwipe();
   const fresh = createFreshBoards();
   let erased = false;
+  let rested = false;
   const erasers = createBoardErasers({
     doc,
     history: noHistory,
@@ -118,18 +118,17 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     },
   };
 
-  /** Turns the page for all boards, unless a pen was down on one of them meanwhile. */
+  /** Turns the page for all boards, unless it belongs to a hand. */
   const finger: ContactRole = {
     follow(touch) {
       const at = fingerAt(touch);
-      const { deviceIndex } = touch.board;
-      if (contacts.any("pen")) contacts.give(touch, contacts.any("pen", deviceIndex) ? "resting" : "muted");
-      else if (at) swipe.follow(touch.key, at);
+      if (at && sizeOf(thicknessOf(touch.point)) === "finger") swipe.follow(touch.key, at);
     },
     lift(touch) {
+      erasers.end(touch.key);
       const at = fingerAt(touch);
       const turn = at && swipe.lift(touch.key, at);
-      if (turn) pages.turn(turn);
+      if (turn && contacts.alone(touch.key)) pages.turn(turn);
     },
     stop: swipe.forget,
   };
@@ -149,35 +148,29 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     lasting: true,
   };
 
-  const contacts = createPensAndHands({ pen, finger, eraser, explain });
-
-  /** A pen that comes while the boards rest writes as soon as it may. */
-  function landing(touch: Touch, resting: boolean) {
-    const {
-      board: { deviceIndex },
-      point,
-    } = touch;
+  function sizeOf(thickness: number): ContactSize {
+    if (thickness <= finePenMm) return "fine";
+    if (thickness > fingerMaxMm) return "large";
     const taker = host.fingers();
-    const kind = sizeOf(point);
-    if (kind === "finger" && (taker?.snipping() || taker?.explaining())) return "explain";
-    const role = contacts.landing(touch, {
-      large: kind !== "pen",
-      lay: resting || fresh.has(deviceIndex),
-    });
-    return role === "eraser" ? kind : role;
+    return taker?.snipping() || taker?.explaining() ? "small" : "finger";
   }
 
+  const contacts = createBoardContacts({
+    roles: { pen, eraser, explain, undecided: finger },
+    sizeOf,
+    begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
+  });
+
   function receive(touch: Touch, resting: boolean): void {
-    const { key, point } = touch;
-    if (!point.pressed) {
+    if (!touch.point.pressed) {
       contacts.lift(touch);
       return;
     }
-    const role = contacts.role(key);
-    if (!role || (role === "finger" && host.fingers()?.snipping())) {
-      contacts.give(touch, landing(touch, resting));
-    }
-    contacts.follow(touch, resting);
+    const size = sizeOf(thicknessOf(touch.point));
+    const paused = resting && size !== "small";
+    // A pen that comes while the boards rest writes as soon as it may.
+    const lay = size !== "fine" && (paused || fresh.has(touch.board.deviceIndex));
+    contacts.follow(touch, paused, lay);
   }
 
   const resting = () => !!host.fingers()?.snipping() || host.editing() || host.dialogOpen();
@@ -186,7 +179,8 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     const board = layout.find(frame.deviceIndex);
     if (!board) return;
     const rests = resting();
-    if (rests) contacts.pause();
+    if (rests && !rested) contacts.pause();
+    rested = rests;
     for (const touch of contacts.touches(frame, board)) receive(touch, rests);
   });
 
@@ -195,7 +189,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!board || resting()) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (!role || role === "eraser") erasers.outline(key, board, hull);
+    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
   });
 
   host.roster.subscribe(() => {

@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createPensAndHands, type Print } from "./pensAndHands.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+type Key = [at: number, x: number, y: number];
+
+/** Something that goes straight from place to place, in ms and mm, and then lifts. */
+interface Contact {
+  /** Across, in mm; the first and the last, if it grows or shrinks. */
+  size: number | [number, number];
+  way: [Key, ...Key[]];
+}
+
+const reportMs = 10;
+
+function printOf({ size, way }: Contact, at: number): Print {
+  const next = Math.max(1, way.findIndex((key) => key[0] >= at) % way.length);
+  const [from, to] = [way[next - 1]!, way[next] ?? way[next - 1]!];
+  const share = to[0] > from[0] ? (at - from[0]) / (to[0] - from[0]) : 0;
+  const [first, last] = [size].flat() as [number, number?];
+  const side = first + ((last ?? first) - first) * ((at - way[0][0]) / (way.at(-1)![0] - way[0][0]));
+  const x = from[1] + (to[1] - from[1]) * share;
+  return { x, y: from[2] + (to[2] - from[2]) * share, width: side, height: side };
+}
+
+/** What each contact did, and from where on its way; "at once" if nobody had to wait for it. */
+function play(contacts: Record<string, Contact>): Record<string, string> {
+  const did: Record<string, string> = {};
+  let now = 0;
+  const hands = createPensAndHands<Print & { at: number }>({
+    print: (report) => ({ ...report }),
+    sizeOf: (thickness) => (thickness >= 20 ? "large" : thickness <= 5 ? "fine" : "small"),
+    handToTip: 3,
+    become(key, kind, way) {
+      did[key] = kind === "resting" ? kind : `${kind} ${way.length > 1 ? `from ${way[0]!.at}` : "at once"}`;
+    },
+  });
+  const down = new Set<string>();
+  for (; now < 2500; now += reportMs) {
+    for (const [key, contact] of Object.entries(contacts)) {
+      const pressed = contact.way[0][0] <= now && now <= contact.way.at(-1)![0];
+      if (pressed) {
+        down.add(key);
+        hands.follow(key, 0, { ...printOf(contact, now), at: now });
+      } else if (down.delete(key)) {
+        hands.lift(key);
+        hands.forget(key);
+      }
+    }
+    vi.advanceTimersByTime(reportMs);
+  }
+  return did;
+}
+
+const still = (size: number, from: number, to: number, x: number, y = 100): Contact => ({
+  size,
+  way: [
+    [from, x, y],
+    [to, x, y],
+  ],
+});
+const line = (size: number, from: number, to: number, x: number, toX: number, y = 100): Contact => ({
+  size,
+  way: [
+    [from, x, y],
+    [to, toX, y],
+  ],
+});
+/** To and fro, 60 mm each way. */
+const wiping = (size: number, x: number, y = 100): Contact => ({
+  size,
+  way: [0, 1, 2, 3, 4].map((turn): Key => [turn * 200, x + (turn % 2) * 60, y]) as Contact["way"],
+});
+
+test.each<[string, Record<string, Contact>, Record<string, string>]>([
+  [
+    "a pen writes as it lands, and the hand that leans beside it rests until it lifts",
+    {
+      hand: {
+        size: 40,
+        way: [
+          [0, 0, 0],
+          [500, 0, 0],
+          [600, 0, 0],
+          [1000, 300, 0],
+        ],
+      },
+      pen: line(3, 200, 500, 50, 90),
+    },
+    { hand: "resting", pen: "pen at once" },
+  ],
+  [
+    "a hand that comes after the pen rests",
+    { pen: line(3, 0, 500, 50, 90), hand: line(40, 100, 600, 80, 200, 160) },
+    { pen: "pen at once", hand: "resting" },
+  ],
+  [
+    "the pen in a wiping hand writes nothing, and the hand wipes on",
+    { palm: wiping(60, 100), pen: { ...wiping(3, 180), way: wiping(3, 180).way.slice(1) as Contact["way"] } },
+    { palm: "eraser from 0", pen: "resting" },
+  ],
+  [
+    "a pen that goes its own way beside a wiping hand writes from where it landed",
+    {
+      palm: wiping(60, 100),
+      pen: {
+        size: 3,
+        way: [
+          [400, 300, 100],
+          [800, 300, 250],
+        ],
+      },
+    },
+    { palm: "eraser from 0", pen: "pen from 400" },
+  ],
+  [
+    "who wipes half a metre away is somebody else",
+    { palm: wiping(60, 100), pen: line(3, 400, 600, 700, 710) },
+    { palm: "eraser from 0", pen: "pen at once" },
+  ],
+  [
+    "a hand that slides into its place and leans there wipes nothing, however it grows",
+    {
+      hand: {
+        size: [20, 90],
+        way: [
+          [0, 0, 0],
+          [200, 15, 0],
+          [1500, 25, 0],
+        ],
+      },
+    },
+    { hand: "resting" },
+  ],
+  [
+    "two parts of a felt wipe",
+    { one: wiping(40, 100), other: wiping(40, 100, 160) },
+    { one: "eraser from 0", other: "eraser from 0" },
+  ],
+  [
+    "a hand that touches the board for a moment has dabbed",
+    { hand: still(40, 0, 300, 0) },
+    { hand: "eraser from 0" },
+  ],
+  ["one that stays longer has leaned", { hand: still(40, 0, 700, 0) }, { hand: "resting" }],
+  [
+    "so has one beside another",
+    { hand: still(40, 0, 1500, 0), other: still(40, 200, 400, 90) },
+    { hand: "resting", other: "resting" },
+  ],
+  [
+    "a finger writes beside the hand that leans, and a knuckle goes with the hand",
+    {
+      arm: line(60, 0, 1000, 0, 30, 300),
+      knuckle: line(9, 50, 1000, 0, 30, 240),
+      finger: line(10, 200, 500, 0, 50),
+    },
+    { arm: "resting", knuckle: "resting", finger: "pen from 200" },
+  ],
+  ["a finger that taps leaves a dot", { finger: still(10, 0, 100, 0) }, { finger: "pen from 0" }],
+  [
+    "the last fingers of a hand that wiped leave nothing",
+    { palm: wiping(60, 100), finger: line(3, 820, 880, 110, 120), thumb: still(12, 860, 900, 90) },
+    { palm: "eraser from 0", finger: "resting", thumb: "resting" },
+  ],
+  [
+    "what is three times as thick as the pen beside it belongs to its hand",
+    { pen: line(3, 0, 900, 0, 200), knuckle: line(12, 100, 900, 0, 100, 150) },
+    { pen: "pen at once", knuckle: "resting" },
+  ],
+])("%s", (_, contacts, did) => {
+  expect(play(contacts)).toEqual(did);
+});

@@ -1,0 +1,123 @@
+// Questions that are asked while the reply to an earlier one is still being written.
+
+import { expect, test } from "vitest";
+import { useHands } from "../support/hands.ts";
+import { startScreen } from "../support/screen.ts";
+import { pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
+
+/** How long a question waits for the reply before it, and how often it looks. */
+const longestReplyMs = 60_000;
+const pollMs = 400;
+
+test("questions asked in a row go out in their order, each after the reply before it", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const hint = async () => (await bar()).locator("#hint").innerText();
+  const widths = [50, 60, 70, 80];
+  for (const name of siteNames) {
+    const site = await openSite(name);
+    const replies = widths.map(() => site.reply({ text: "One\nTwo", held: true }));
+    const asked = Promise.all(widths.map((width) => api.aiAsk(question(width))));
+    for (const [index, { finish }] of replies.entries()) {
+      await site.message(index);
+      // Answered at once, although the next question waits.
+      await (await bar()).locator("#paste").click();
+      await expect.poll(hint).toBe("generating");
+      finish();
+    }
+    expect(await asked).not.toContain(false);
+    expect(site.received.map(({ images }) => widthsOf(images))).toEqual(widths.map((width) => [width]));
+    expect(site.visits, name).toHaveLength(1);
+    await site.idle();
+  }
+}, 360_000);
+
+test("a reply can be copied until the next question goes out", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  await api.aiAsk(question(50));
+  await site.idle();
+  await site.run(() => {
+    window.uploadMs = 60_000;
+  });
+  const asked = api.aiAsk(question(60));
+  await expect.poll(() => site.run(() => document.querySelectorAll(".previews img").length)).toBe(1);
+  await (await bar()).locator("#paste").click();
+  await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe("done");
+  expect(site.received).toHaveLength(1);
+  await site.run(() => window.finishUploads());
+  expect(await asked).toBe(true);
+  await site.message(1);
+}, 360_000);
+
+test.runIf(process.platform === "linux")(
+  "a question that has waited leaves the keyboard to somebody who is typing on the board",
+  async () => {
+    const screen = await startScreen(1600, 900);
+    const { board, api, openSite } = await startWithChat({ screen: screen.name });
+    const [boardWindow = ""] = await screen.stack();
+    const site = await openSite("plain");
+    const { finish } = site.reply({ text: "One\nTwo", held: true });
+    const asked = Promise.all([50, 60].map((width) => api.aiAsk(question(width))));
+    await site.message(0);
+    const hands = await useHands(board);
+    await hands.press("more");
+    await hands.press("text");
+    await screen.act("windowactivate", "--sync", boardWindow);
+    const field = board.locator("#page-text-edit");
+    finish();
+    let typed = "";
+    while (site.received.length < 2) {
+      typed += "ab";
+      await screen.act("type", "ab");
+      await expect.poll(() => field.inputValue()).toBe(typed);
+    }
+    await asked;
+    expect(site.received.map(({ text, images }) => [text, ...widthsOf(images)])).toEqual([
+      ["Solve", 50],
+      ["Solve", 60],
+    ]);
+  },
+  360_000,
+);
+
+test("a question that is given up is told, and takes no earlier one out of the page", async () => {
+  const { program, api, openSite, choose, bar } = await startWithChat();
+  const hint = async () => (await bar()).locator("#hint").innerText();
+  const site = await openSite("plain");
+  const writing = site.reply({ text: "One\nTwo", held: true });
+  await program.timers(longestReplyMs).hurry();
+  await Promise.all([50, 60, 70].map((width) => api.aiAsk(question(width))));
+  expect(await hint()).toBe("sendUnconfirmed");
+  writing.finish();
+  await site.idle();
+  site.reply({ text: "One\nTwo", held: true });
+  await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+  await site.message(1);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [60]]);
+  expect(site.visits).toHaveLength(1);
+
+  const asked = api.aiAsk(question(80));
+  await expect.poll(hint).toBe("hint");
+  await choose("doubao");
+  expect(await asked).toBe(true);
+  await expect.poll(hint).toBe("sendUnconfirmed");
+}, 360_000);
+
+test("notes wait for a page that goes on writing after the ones before", async () => {
+  const { program, api, sites, choose } = await startWithChat({ edition: "meeting" });
+  const transcribe = () => api.aiTranscribe({ prompt: "Transcribe", pngs: [pngOf(50)] });
+  const text = "[[start]]\n<p>Minutes</p>\n[[end]]\nIs there\nanything\nelse?";
+  const looks = program.timers(pollMs);
+  for (const name of siteNames) {
+    await choose(name);
+    const writing = sites[name].reply({ text, held: true });
+    sites[name].reply({ text });
+    expect(await transcribe(), name).toMatchObject({ ok: true });
+    await looks.hold();
+    const next = transcribe();
+    await expect.poll(looks.due).toBe(1);
+    await looks.release();
+    writing.finish();
+    expect(await next, name).toMatchObject({ ok: true });
+  }
+}, 360_000);
