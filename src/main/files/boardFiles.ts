@@ -5,7 +5,7 @@ import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
 import { asText } from "../../shared/json.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { exists, soon } from "./folders.ts";
-import { replaceFile } from "./replaceFile.ts";
+import { replaceChosenFile, replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 import { createStretches } from "./stretches.ts";
 import { readWhenFree } from "./whenFree.ts";
@@ -85,7 +85,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       const fits = format === "pdf" ? isPdf && data.length > 0 : !isPdf && Symbol.iterator in Object(data);
       if (!fits) throw new Error("empty");
       await opened.close();
-      await replaceFile(path, data);
+      await replaceChosenFile(path, data);
     },
 
     cancelSave(): void {
