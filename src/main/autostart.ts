@@ -12,10 +12,9 @@ interface AutostartPlaces {
 /** Linux desktops start what has an entry in this folder. */
 export function linuxAutostart(enabled: boolean, edition: Edition, places: AutostartPlaces): void {
   const file = join(places.home, ".config/autostart", `${edition.windowClass}.desktop`);
-  if (!enabled) {
-    rmSync(file, { force: true });
-    return;
-  }
+  // Also before it is written anew: a link would be followed.
+  rmSync(file, { force: true });
+  if (!enabled) return;
   const lines = [
     "[Desktop Entry]",
     "Type=Application",

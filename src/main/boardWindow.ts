@@ -84,7 +84,7 @@ export function createBoardWindow({ edition, quitting, onReady, onDesktop, onPag
       closable: false,
       backgroundColor,
       icon: windowIcon(edition),
-      webPreferences: { preload: preloadFile("board"), sandbox: false, backgroundThrottling: false },
+      webPreferences: { preload: preloadFile("board"), backgroundThrottling: false },
     });
     window = opened;
     applyWindowIcon(opened, edition);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { blackPng } from "../phones/wire.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 
 let source: SourcePage;
@@ -115,6 +116,29 @@ test("every thin line of a slide leaves its trace on the thumbnail", async () =>
     return lines.map((x) => Math.min(...around(x)));
   });
   expect(Math.max(...darkest)).toBeLessThan(240);
+});
+
+test("a picture that would fill the memory is left out, and the rest of its page is drawn", async () => {
+  // With more pixels than a photo of 64 megapixels.
+  const huge = blackPng(8200, 8200).toString("base64");
+  const colors = await source.page.evaluate(async (huge) => {
+    const [{ drawPageBackground, drawPageImages, withPagePictures }, { createPage }] = await Promise.all([
+      load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts"),
+      load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts"),
+    ]);
+    const place = { centerY: 150, width: 100, height: 100, angleDegrees: 0, zIndex: 0, aboveInk: false };
+    const images = [
+      { ...place, id: "1", centerX: 100, pngBase64: huge },
+      { ...place, id: "2", centerX: 300, pngBase64: window.picture(40, 40, "#ff0000", "#ff0000") },
+    ];
+    const page = { ...createPage(), images, backgroundImage: `data:image/png;base64,${huge}` };
+    await withPagePictures(page, () => {
+      drawPageBackground(window.surface, page.backgroundImage, 400, 300);
+      drawPageImages(window.surface, images);
+    });
+    return [window.colorAt(10, 10), window.colorAt(100, 150), window.colorAt(300, 150)];
+  }, huge);
+  expect(colors).toEqual(["0,0,0,0", "0,0,0,0", "255,0,0,255"]);
 });
 
 test("pictures from outside become PNGs; anything else is refused", async () => {

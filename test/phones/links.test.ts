@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { describe, expect, test } from "vitest";
+import { maxSignersOfOne } from "../../src/main/phones/sign.ts";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
 
@@ -258,6 +260,34 @@ describe("signatures", () => {
     expect(told.inks.map(({ revoke }) => revoke)).toEqual([false, true, false]);
     expect(await post(linkOf(await start.sign()), signature)).toBe(200);
   });
+
+  // Only Linux has more than one address on its loopback.
+  test.runIf(process.platform === "linux")(
+    "one address can't fill the page, and whoever has signed can do it anew",
+    async () => {
+      const link = linkOf(await (await startServices()).start.sign());
+      const headers = { "Content-Type": "application/json" };
+      const sendFrom = (localAddress: string, body: object) =>
+        new Promise((resolve) => {
+          const sent = request(link, { method: "POST", headers, localAddress }, (response) =>
+            resolve(response.resume().statusCode),
+          );
+          sent.end(JSON.stringify(body));
+        });
+      const invented = (n: number) => ({ ...signature, clientId: `invented-${n}` });
+      const statuses = [];
+      for (let n = 0; n < 300; n++) statuses.push(await sendFrom("127.0.0.2", invented(n)));
+      expect(statuses.filter((status) => status === 200)).toHaveLength(maxSignersOfOne);
+
+      const [own, other] = [invented(0), invented(300)];
+      expect([
+        await sendFrom("127.0.0.2", { ...own, revoke: true }),
+        await sendFrom("127.0.0.2", other),
+        await sendFrom("127.0.0.2", own),
+        await sendFrom("127.0.0.3", other),
+      ]).toEqual([200, 400, 200, 200]);
+    },
+  );
 
   test("none comes after the end, however many are waiting to be read", async () => {
     const { start, stop, told } = await startServices();

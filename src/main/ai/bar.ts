@@ -7,9 +7,7 @@ import { keepPage } from "../pageWindows.ts";
 
 /** The view under the chat page, with the button that takes its reply to the board. */
 export function createBar() {
-  const view = new WebContentsView({
-    webPreferences: { preload: preloadFile("board"), sandbox: false, contextIsolation: true },
-  });
+  const view = new WebContentsView({ webPreferences: { preload: preloadFile("board") } });
   const contents = view.webContents;
   let ready = false;
   let installing: Promise<void> | null = null;

@@ -1,5 +1,5 @@
 import { largestReplyImageSide, maxReplyImageBytes } from "../../shared/chatScripts.ts";
-import { jpegFrameSize, jpegMarkers, jpegSegments } from "../jpegSegments.ts";
+import { jpegFrameSize, jpegMarkers, jpegSegments } from "../../shared/jpegSegments.ts";
 
 export const maxReplyImageUrl = Math.ceil((maxReplyImageBytes * 4) / 3) + 128;
 const prefix = "data:image/jpeg;base64,";

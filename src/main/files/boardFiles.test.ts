@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -155,3 +155,14 @@ test("the meeting's PDF of one minute replaces the one before", async () => {
   expect(await readdir(at("share"))).toEqual(["20260131-0905.pdf"]);
   expect(await readFile(path)).toEqual(Buffer.from([2]));
 });
+
+test.skipIf(process.platform === "win32")(
+  "a link that somebody has put in the place of the meeting's PDF is replaced, and its file stays",
+  async () => {
+    await writeFile(at("private"), "old");
+    await symlink(at("private"), at("share", "20260131-0905.pdf"));
+    const path = await createFiles().saveMeetingPdf(new Uint8Array([2]));
+    expect(await readFile(path)).toEqual(Buffer.from([2]));
+    expect(await readFile(at("private"), "utf8")).toBe("old");
+  },
+);

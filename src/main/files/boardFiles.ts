@@ -5,7 +5,7 @@ import type { OpenedFile, SaveTarget } from "../../shared/files.ts";
 import { asText } from "../../shared/json.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { exists, soon } from "./folders.ts";
-import { replaceFile } from "./replaceFile.ts";
+import { replaceChosenFile, replaceFile } from "./replaceFile.ts";
 import { completeSavePath, isBoardFile, isPdfFile } from "./savePath.ts";
 import { createStretches } from "./stretches.ts";
 import { readWhenFree } from "./whenFree.ts";
@@ -84,7 +84,7 @@ export function createBoardFiles(host: BoardFilesHost) {
       if (!fits) throw new Error("empty");
       // Its drive may hang, and this one not.
       await soon(opened.close());
-      await replaceFile(path, data);
+      await replaceChosenFile(path, data);
     },
 
     cancelSave(): void {

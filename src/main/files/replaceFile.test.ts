@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createShareFolder } from "../config/sharePlaces.ts";
-import { dropUnfinished, replaceFile, sweepOwnFolder } from "./replaceFile.ts";
+import { dropUnfinished, replaceChosenFile, replaceFile, sweepOwnFolder } from "./replaceFile.ts";
 import { createSnapshotStore } from "./snapshots.ts";
 import { createTextParts } from "./textParts.ts";
 
@@ -37,10 +37,10 @@ it("writes to the root of a drive, which Windows refuses to make", async () => {
   expect(await shareFolder.find(folder)).toBe(folder);
 });
 
-it.skipIf(process.platform === "win32")("keeps a link to the file and the file's rights", async () => {
+it.skipIf(process.platform === "win32")("keeps a chosen link to a file and the file's rights", async () => {
   await fs.writeFile(at("private"), "old", { mode: 0o600 });
   await fs.symlink("private", at("link"));
-  await replaceFile(at("link"), "new");
+  await replaceChosenFile(at("link"), "new");
   expect(await read("private")).toBe("new");
   expect(await fs.readlink(at("link"))).toBe("private");
   expect((await fs.stat(at("private"))).mode & 0o777).toBe(0o600);

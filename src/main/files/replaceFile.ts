@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { access, constants, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
+import { access, constants, lstat, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { ensureFolder, soon } from "./folders.ts";
 import { removeWhenFree, renameWhenFree } from "./whenFree.ts";
@@ -63,8 +63,8 @@ const fileBehind = (path: string): Promise<string> =>
 
 /** The rights that the file has, if it is there; a rename would not mind that it is read-only. */
 async function writableMode(path: string): Promise<number | undefined> {
-  const found = await stat(path).catch(() => null);
-  if (!found) return undefined;
+  const found = await lstat(path).catch(() => null);
+  if (!found || found.isSymbolicLink()) return undefined;
   if ((found.mode & 0o222) === 0) throw new Error("read-only");
   await access(path, constants.W_OK);
   return found.mode & 0o777;
@@ -72,7 +72,7 @@ async function writableMode(path: string): Promise<number | undefined> {
 
 /** Tells whether somebody has changed, made or removed the file meanwhile. */
 const stateOf = (path: string): Promise<string> =>
-  stat(path).then(
+  lstat(path).then(
     ({ mtimeMs, size }) => `${mtimeMs} ${size}`,
     () => "",
   );
@@ -80,15 +80,16 @@ const stateOf = (path: string): Promise<string> =>
 /**
  * Writes a file whole or not at all: a failure or a power cut on the way leaves the earlier one as it was.
  * Between the pieces of a list the host goes on with its other work.
+ * A link in its place is replaced, since others may have put it there to have some other file written over.
  */
 export function replaceFile(
   path: string,
   data: string | Uint8Array | Iterable<string | Uint8Array>,
-  mayUpload = true,
+  { mayUpload = true, followsLink = false } = {},
 ): Promise<void> {
   let temporary = "";
   return whileMoving(dirname(path), async ({ moved, givenUp }) => {
-    const target = await fileBehind(path);
+    const target = followsLink ? await fileBehind(path) : path;
     const folder = dirname(target);
     const mode = await writableMode(target);
     const before = await stateOf(target);
@@ -122,9 +123,13 @@ export function replaceFile(
   }).finally(() => unfinished.delete(temporary));
 }
 
+/** The same for a file that a person has chosen: a link leads on to it, and stays. */
+export const replaceChosenFile = (path: string, data: Parameters<typeof replaceFile>[1]): Promise<void> =>
+  replaceFile(path, data, { followsLink: true });
+
 /**
  * The same in the program's own folder. Its start and its exit wait for that, and no browser's profile could live on a
  * drive that uploads its files.
  */
 export const replaceOwnFile = (path: string, data: string | Iterable<string>): Promise<void> =>
-  replaceFile(path, data, false);
+  replaceFile(path, data, { mayUpload: false });

@@ -4,6 +4,8 @@ import { createServer, type Server, type Socket } from "node:net";
 import { createBodies, type ReadBody } from "./bodies.ts";
 
 export interface Head {
+  /** The phone's own, or that of the router before it. */
+  address: string;
   /** Both are empty for a first line that is no request. */
   method: string;
   path: string;
@@ -50,7 +52,7 @@ interface RawService {
 const farewellMs = 30_000;
 const headEnd = "\r\n\r\n";
 
-function parseHead(text: string): Head {
+function parseHead(text: string, address: string): Head {
   const [first = "", ...lines] = text.split("\r\n");
   const [, method = "", target = ""] = /^(\w+)\s+(\S+)/.exec(first) ?? [];
   const headers = new Map<string, string>();
@@ -58,7 +60,7 @@ function parseHead(text: string): Head {
     const colon = line.indexOf(":");
     if (colon >= 0) headers.set(line.slice(0, colon).trim().toLowerCase(), line.slice(colon + 1).trim());
   }
-  return { method, path: target.split("?", 1)[0] ?? "", headers };
+  return { address, method, path: target.split("?", 1)[0] ?? "", headers };
 }
 
 /** Of the body; 0 when none is declared, null when it can't be read. */
@@ -71,6 +73,8 @@ export function contentLength({ headers }: Head): number | null {
 export function rawServer(service: RawService): Server {
   const bodyOf = createBodies();
   return createServer({ allowHalfOpen: true }, (socket) => {
+    // A connection that has ended no longer tells it.
+    const { remoteAddress = "" } = socket;
     const cutOff = () => void socket.destroy();
     socket.setTimeout(service.idleMs ?? 0);
     socket.on("timeout", cutOff);
@@ -87,7 +91,7 @@ export function rawServer(service: RawService): Server {
         return;
       }
       socket.off("data", gather).off("end", cutOff);
-      const head = parseHead(gathered.toString("latin1", 0, end));
+      const head = parseHead(gathered.toString("latin1", 0, end), remoteAddress);
       const body = bodyOf(socket, gathered.subarray(end + headEnd.length));
       try {
         const reply = await service.answer(head, body.read);

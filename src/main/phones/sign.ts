@@ -25,6 +25,11 @@ interface SignListener {
   ended(): void;
 }
 
+/**
+ * A router may give a whole meeting one address. Invented signers beyond that would leave the notes no room. Of those who
+ * come through the relay only the relay knows the addresses.
+ */
+export const maxSignersOfOne = 40;
 const maxJsonBytes = 512 * 1024;
 const startMs = 45_000;
 const retryMs = 1000;
@@ -47,12 +52,23 @@ export function createSignService(places: Places, listener: SignListener) {
 
   function startLan(turn: AbortSignal, page: string): Promise<Link | LinkFailure> {
     const submitted = new Set<string>();
+    /** Where each signer first came from. Whoever withdraws keeps the place for the next try. */
+    const origins = new Map<string, string>();
     const read = createSubmissionReader();
 
-    function take(ink: SignInk): Reply {
+    function admit(clientId: string, address: string): boolean {
+      if (origins.has(clientId)) return true;
+      const neighbours = [...origins.values()].filter((origin) => origin === address);
+      if (neighbours.length >= maxSignersOfOne) return false;
+      origins.set(clientId, address);
+      return true;
+    }
+
+    function take(ink: SignInk, address: string): Reply {
       if (ink.revoke) submitted.delete(ink.clientId);
       else if (submitted.has(ink.clientId)) return reply(409, "already");
-      else submitted.add(ink.clientId);
+      else if (admit(ink.clientId, address)) submitted.add(ink.clientId);
+      else return reply(400, "bad");
       listener.ink(ink);
       return reply(200, '{"ok":true}', jsonType);
     }
@@ -71,7 +87,7 @@ export function createSignService(places: Places, listener: SignListener) {
       if (!body) return null;
       const ink = await read(body);
       if (turn.aborted) return null;
-      return ink ? take(ink) : reply(400, "bad");
+      return ink ? take(ink, head.address) : reply(400, "bad");
     }
 
     return openLan(places.lan, turn, {

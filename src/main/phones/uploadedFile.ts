@@ -7,6 +7,9 @@ import { removeWhenFree } from "../files/whenFree.ts";
 /** Windows takes these for devices, whatever follows the first dot. */
 const deviceName = /^(con|prn|aux|nul|com\d|lpt\d) *(\.|$)/i;
 
+/** They turn letters around on the screen: behind one "fdp.exe" reads as "exe.pdf". */
+const directionMarks = /\p{Bidi_Control}/gu;
+
 function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text);
@@ -20,7 +23,8 @@ const maxExtension = 32;
 
 /** The name that a phone gave, as one that every system takes for a plain file of the folder. */
 export function sanitizeFileName(given: string): string {
-  const last = percentDecoded(given.trim()).split(/[/\\]/).findLast(Boolean) ?? "";
+  const path = percentDecoded(given.trim()).replace(directionMarks, "");
+  const last = path.split(/[/\\]/).findLast(Boolean) ?? "";
   const letters = Array.from(last, (letter) => (letter < " " || '<>:|?*"'.includes(letter) ? "_" : letter));
   const name = letters.slice(0, letters.findLastIndex((letter) => !/[.\s]/.test(letter)) + 1).join("");
   if (!name) return "file.bin";

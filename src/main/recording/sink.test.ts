@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -35,6 +35,19 @@ test("a recording that was left open is kept, and none replaces another", async 
   await sink.closeFile(true);
   expect(names).toEqual(["20260131-0905.mp4", "20260131-0905-07.mp4", "20260131-0905-07-42.mp4"]);
   expect(readdirSync(folder)).toHaveLength(3);
+});
+
+test.skipIf(process.platform === "win32")("a recording is not written through a link", async () => {
+  const names = ["20260131-0905.mp4", "20260131-0905-07.mp4", "20260131-0905-07-42.mp4"];
+  writeFileSync(join(folder, "private"), "old");
+  for (const [index, target] of ["private", "missing", "private"].entries()) {
+    symlinkSync(target, join(folder, names[index]!));
+  }
+  expect(basename(await sink.openFile(".mp4"))).toBe("20260131-0905-07-43.mp4");
+  await sink.writeChunk([1]);
+  await sink.closeFile(true);
+  expect(readFileSync(join(folder, "private"), "utf8")).toBe("old");
+  expect(readdirSync(folder)).not.toContain("missing");
 });
 
 test("empty and unwanted files go", async () => {

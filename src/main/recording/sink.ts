@@ -3,7 +3,6 @@ import { dirname, join } from "node:path";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { minuteStamp } from "../../shared/localTime.ts";
 import { twoDigits } from "../../shared/twoDigits.ts";
-import { exists } from "../files/folders.ts";
 import { removeWhenFree } from "../files/whenFree.ts";
 import { whileMoving } from "../files/whileMoving.ts";
 
@@ -26,15 +25,21 @@ interface Output {
 /** A drive that hangs must not hold up a quit. */
 const closeLimitMs = 3000;
 
-async function uniquePath(folder: string, extension: string): Promise<string> {
+/** Takes the first free name. A link has its name too, even if it leads nowhere, and must not be written through. */
+async function create(folder: string, extension: string): Promise<Pick<Output, "path" | "handle">> {
   const now = new Date();
   const minute = minuteStamp(now);
   const second = `${minute}-${twoDigits(now.getSeconds())}`;
-  const path = (name: string) => join(folder, name + extension);
-  for (const name of [minute, second]) {
-    if (!(await exists(path(name)))) return path(name);
+  for (let number = 0; ; number++) {
+    const name = [minute, second][number] ?? `${second}-${now.getMilliseconds() + number - 2}`;
+    const path = join(folder, name + extension);
+    const handle = open(path, "wx");
+    const taken = await handle.then(
+      () => false,
+      ({ code }: NodeJS.ErrnoException) => code === "EEXIST",
+    );
+    if (!taken) return { path, handle };
   }
-  return path(`${second}-${now.getMilliseconds()}`);
 }
 
 function bytesOf(chunk: unknown): Uint8Array {
@@ -77,11 +82,9 @@ export function createRecordingSink(shareDirectory: () => Promise<string>): Reco
       inTurn(async () => {
         // A file is still open when its page has crashed; the lesson in it is worth keeping.
         await close(true);
-        const path = await uniquePath(await shareDirectory(), extension === ".webm" ? ".webm" : ".mp4");
-        const handle = open(path, "w");
-        await handle.catch(() => {});
-        output = { path, handle, queue: createJobQueue(), written: 0 };
-        return path;
+        const made = await create(await shareDirectory(), extension === ".webm" ? ".webm" : ".mp4");
+        output = { ...made, queue: createJobQueue(), written: 0 };
+        return made.path;
       }),
 
     async writeChunk(chunk) {

@@ -4,7 +4,7 @@ import { vexiloChannels } from "../../shared/vexilo/channels.ts";
 import type { SaveFileOptions } from "../../shared/vexilo/windows.ts";
 import { answerWindow } from "../channels.ts";
 import type { SystemDialogs } from "../files/dialogs.ts";
-import { replaceFile } from "../files/replaceFile.ts";
+import { replaceChosenFile } from "../files/replaceFile.ts";
 import { currentLanguage, text, textsWithPrefix } from "../texts.ts";
 import type { DeviceService } from "./deviceService.ts";
 import { repairDrivers } from "./driveRepair.ts";
@@ -57,7 +57,7 @@ export function answerToolPages(windows: ToolWindows, service: DeviceService, di
     const path = await askWhereToSave(window, options);
     if (!path) return { ok: false, error: "cancelled" };
     try {
-      await replaceFile(path, String(content));
+      await replaceChosenFile(path, String(content));
       return { ok: true, path };
     } catch (error) {
       return { ok: false, error: "write-fail", message: (error as Error).message };

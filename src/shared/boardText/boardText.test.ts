@@ -92,3 +92,9 @@ test("what a reply leaves open isn't searched for again and again", { timeout: 3
       expect(formatBoardText({ markdown: text })).toBeTypeOf("string");
   }
 });
+
+test("blanks behind half a rule or half a row's distance are read once", { timeout: 30_000 }, () => {
+  const blanks = " ".repeat(400_000);
+  expect(formatBoardText({ markdown: `---${blanks}x` })).toBe(`---${blanks}x`);
+  expect(formatBoardMath(`\\begin{split}a\\\\[${blanks}x\\end{split}`)).toBe(`a\n[${blanks}x`);
+});

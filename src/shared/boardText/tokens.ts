@@ -177,7 +177,7 @@ const displayRules = [
   enclosed({ starts: "\\", opener: /(?<!\\)\\{1,2}\(/y, closer: /\\{1,2}\)/y, oneLine: true, token: math }),
   simple("\\", /\\([\\`*_~#[\]>])/y, ([, escaped = ""]) => literal(escaped)),
   // Rule, heading, quote, bullet.
-  simple(" \t-*", /^[ \t]{0,3}(?:[-*][ \t]*){3}[-* \t]*$/my, nothing),
+  simple(" \t-*", /^[ \t]{0,3}(?:[-*][ \t]*){2}[-*][-* \t]*$/my, nothing),
   simple(" \t#", /^[ \t]{0,3}#{1,6}(?:[ \t]+|$)/my, nothing),
   simple(" \t", /(?<![ \t])[ \t]+#+[ \t]*$/my, headingEnd),
   simple(" \t>", /^[ \t]{0,3}(?:>[ \t]?)+/my, nothing),

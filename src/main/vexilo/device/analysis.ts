@@ -1,6 +1,6 @@
 import { localTime } from "../../../shared/localTime.ts";
 import type { AnalysisActions, AnalysisSession } from "../../../shared/vexilo/analysis.ts";
-import { replaceFile } from "../../files/replaceFile.ts";
+import { replaceChosenFile } from "../../files/replaceFile.ts";
 import { command, le16 } from "./fields.ts";
 import { type CommandLink, isAnswered } from "./link.ts";
 import { isBulkData } from "./reports.ts";
@@ -102,7 +102,7 @@ export function createCapture() {
       const { length } = packets;
       const file = Buffer.concat([saved.cfg, ...packets]);
       try {
-        await replaceFile(path, file);
+        await replaceChosenFile(path, file);
       } catch (error) {
         return { ok: false, error: "write-fail", message: (error as Error).message };
       }

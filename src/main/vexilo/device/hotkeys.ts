@@ -8,7 +8,7 @@ import {
   type KeySlot,
   NO_ACTION,
 } from "../../../shared/vexilo/hotkeys.ts";
-import { replaceFile } from "../../files/replaceFile.ts";
+import { replaceChosenFile } from "../../files/replaceFile.ts";
 import { type Handlers, notConnected } from "./actions.ts";
 import { command, le16, whole } from "./fields.ts";
 import {
@@ -190,7 +190,7 @@ export const hotkeyActions: Handlers<HotkeyActions> = {
     if (!link.isOpen()) return notConnected;
     if (read.length < HOT_KEY_NO) return { ok: false };
     const keys = read.map((key) => key ?? emptyHotKey());
-    await replaceFile(path, formatHotKeyIni({ counts: countsOf(counts), keys }));
+    await replaceChosenFile(path, formatHotKeyIni({ counts: countsOf(counts), keys }));
     return { ok: true };
   },
   async import(link, { path }, { firmwareNum }) {

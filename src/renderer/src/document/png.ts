@@ -1,3 +1,5 @@
+import { pictureFits } from "../../../shared/pictureFits.ts";
+
 /** A picture from outside, converted for a page. */
 export interface DecodedPng {
   /** Without a "data:" prefix. A photograph may be a JPEG: whoever decodes a page's pictures goes by their bytes. */
@@ -11,8 +13,11 @@ export function rawBase64(text: string): string {
   return text.startsWith("data:") ? text.slice(text.indexOf(",") + 1) : text;
 }
 
-export function blobFromBase64(base64: string): Blob {
-  return new Blob([Uint8Array.fromBase64(base64)]);
+/** Decodes a picture's text. Fails for what is none, and for one that would fill the memory. */
+export async function openPicture(text: string): Promise<ImageBitmap> {
+  const file = Uint8Array.fromBase64(rawBase64(text));
+  if (!pictureFits(file)) throw new Error("No picture, or too large");
+  return createImageBitmap(new Blob([file]));
 }
 
 /**
@@ -25,7 +30,7 @@ export async function pngFromUpload(
   pack = (canvas: OffscreenCanvas) => canvas.convertToBlob(),
 ): Promise<DecodedPng | null> {
   try {
-    const picture = await createImageBitmap(blobFromBase64(base64));
+    const picture = await openPicture(base64);
     const { width, height } = picture;
     const scale = Math.min(1, Math.sqrt(maxPixels / (width * height)));
     const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));

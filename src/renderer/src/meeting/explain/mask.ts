@@ -1,6 +1,6 @@
 import { compressCanvas } from "../../document/compressCanvas.ts";
 import type { Point } from "../../document/document.ts";
-import { blobFromBase64, pngFromUpload, rawBase64 } from "../../document/png.ts";
+import { openPicture, pngFromUpload, rawBase64 } from "../../document/png.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import { at, times } from "../../document/vector.ts";
 import { coverageAlpha, maskScale, openingRadius, openThinParts } from "./opening.ts";
@@ -62,7 +62,7 @@ export async function maskFreeform(
   if (points.length < 3 || box.w < 1 || box.h < 1) return null;
   let picture: ImageBitmap | undefined;
   try {
-    picture = await createImageBitmap(blobFromBase64(rawBase64(shot)));
+    picture = await openPicture(shot);
     const { width: w, height: h } = picture;
     const path = points.map(({ x, y }) => at(((x - box.x) * w) / box.w, ((y - box.y) * h) / box.h));
     const scale = maskScale(w, h);

@@ -1,5 +1,5 @@
 import { compressCanvas } from "../../document/compressCanvas.ts";
-import { blobFromBase64, rawBase64 } from "../../document/png.ts";
+import { openPicture, rawBase64 } from "../../document/png.ts";
 
 /** The longest picture that the host takes, in characters. */
 const explainPayloadMax = 12_000_000;
@@ -11,7 +11,7 @@ const passes = 6;
 export async function explainPayload(dataUrl: string, limit = explainPayloadMax): Promise<string> {
   const raw = rawBase64(dataUrl);
   if (raw.length <= limit) return raw;
-  const picture = await createImageBitmap(blobFromBase64(raw));
+  const picture = await openPicture(raw);
   try {
     const long = Math.max(picture.width, picture.height);
     let side = Math.min(long, firstSide);

@@ -1,6 +1,6 @@
 // The header of a JPEG, read without decoding anything: a small file can claim a size that takes gigabytes to open.
 
-import type { Size } from "../shared/size.ts";
+import type { Size } from "./size.ts";
 
 interface JpegSegment {
   marker: number;
@@ -15,21 +15,26 @@ export const jpegMarkers = { baselineFrame: 0xc0, progressiveFrame: 0xc2, scan: 
 /** Cameras write some dozens; a crafted file could hold millions, and the pens would wait while they are read. */
 const maxSteps = 4000;
 
+/** Its numbers are read with the high byte first, unless told otherwise. */
+export const viewOf = (file: Uint8Array): DataView =>
+  new DataView(file.buffer, file.byteOffset, file.byteLength);
+
 /** The segments after the start mark, as a decoder finds them. Throws where the bytes end. */
-export function* jpegSegments(file: Buffer): Generator<JpegSegment> {
+export function* jpegSegments(file: Uint8Array): Generator<JpegSegment> {
+  const data = viewOf(file);
   for (let step = 0, end = 2, at = end; step < maxSteps; step++) {
     at = file.indexOf(0xff, at) + 1;
     if (at === 0) return;
-    const marker = file.readUInt8(at);
+    const marker = data.getUint8(at);
     // These have no length. Taken for segments, they could hide the size that a decoder goes by.
     if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9) || marker === 0xff) continue;
     yield { marker, at, afterGap: at !== end + 1 };
-    at += 1 + file.readUInt16BE(at + 1);
+    at += 1 + data.getUint16(at + 1);
     end = at;
   }
 }
 
-export const jpegFrameSize = (file: Buffer, { at }: JpegSegment): Size => ({
-  width: file.readUInt16BE(at + 6),
-  height: file.readUInt16BE(at + 4),
+export const jpegFrameSize = (file: Uint8Array, { at }: JpegSegment): Size => ({
+  width: viewOf(file).getUint16(at + 6),
+  height: viewOf(file).getUint16(at + 4),
 });
