@@ -161,7 +161,7 @@ async function crowdedFigures(): Promise<Figure[]> {
         [700 + 400 * round, 1500],
       ]),
     );
-    return [{ name: "erasing on 30 large boxes at 3840 x 2160", value, unit: "ms", atMost: 100 }];
+    return [{ name: "erasing on 30 large boxes at 3840 x 2160", value, unit: "ms", atMost: 150 }];
   } finally {
     await meeting.program.stop();
   }

@@ -34,7 +34,7 @@ export async function photographFigures(): Promise<Figure[]> {
             documentChanged: nothing,
             contentChanged: nothing,
             report: nothing,
-            cancelled: () => false,
+            cancel: new AbortController().signal,
           };
           const plan = { replace: false, keepWritingPage: false, size, boardColor: "#000000" };
           const began = performance.now();

@@ -82,7 +82,7 @@ export async function slideFigures(): Promise<Figure[]> {
         name: "Cancel answers after so many slides' time",
         value: cancelling / (importing / count),
         unit: "",
-        atMost: 1.5,
+        atMost: 0.5,
       },
       { name: "decoded slides afterwards", value: bytes / 2 ** 20, unit: "MiB", atMost: 256 },
     ];

@@ -67,6 +67,50 @@ test("a picture is drawn once it is decoded, turned clockwise about its centre",
   expect(colors).toEqual(["0,0,0,0", "255,0,0,255", "0,0,255,255", "0,0,0,0"]);
 });
 
+test.each(["phone", "chat"])(
+  "small print in a picture from a %s is drawn as sharp as it was",
+  async (from) => {
+    const tones = await source.page.evaluate(async (sender) => {
+      const { createDocument } =
+        await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+      const { createHistory } =
+        await load<typeof import("../../src/renderer/src/document/history.ts")>("/src/document/history.ts");
+      const { drawPageImages, withPagePictures } =
+        await load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts");
+      const { createArrivals } = await load<
+        typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
+      >("/src/classroom/upload/arrivals.ts");
+      const { placeAiReply } = await load<typeof import("../../src/renderer/src/classroom/ai/placement.ts")>(
+        "/src/classroom/ai/placement.ts",
+      );
+      const { surface } = window;
+      const doc = createDocument();
+      const host = {
+        ...{ doc, history: createHistory(), board: surface.canvas, boardColor: () => "#1b3a2d" },
+        ...{ paint() {}, refresh() {}, selectImage() {}, selectImages() {}, selectText() {} },
+      };
+      document.body.replaceChildren(surface.canvas);
+      const print = new OffscreenCanvas(101, 51);
+      const pen = print.getContext("2d")!;
+      for (let x = 0; x < 101; x += 2) pen.fillRect(x, 0, 1, 51);
+      for (let y = 0; y < 51; y += 2) pen.fillRect(0, y, 101, 1);
+      const data = (await (await print.convertToBlob()).bytes()).toBase64();
+
+      const arrivals = createArrivals(host);
+      if (sender === "phone") arrivals.image(data);
+      await arrivals.placed();
+      const images = [{ data, addresses: [] }];
+      const reply = { text: { shown: "" }, images, includeImages: true, id: 1 };
+      if (sender === "chat") await placeAiReply(host, reply, async () => true);
+      const [page] = doc.pages;
+      await withPagePictures(page!, () => drawPageImages(surface, page!.images));
+      const { data: pixels } = surface.getImageData(0, 0, 400, 300);
+      return [...new Set(pixels.filter((_, index) => index % 4 === 3))].sort((a, b) => a - b);
+    }, from);
+    expect(tones).toEqual([0, 255]);
+  },
+);
+
 test("a thumbnail fits the whole board into its box and shows the slide as soon as it is decoded", async () => {
   const shown = await source.page.evaluate(async () => {
     const { whenPageImagesReady } =

@@ -1,6 +1,6 @@
 import { clamp } from "../../../shared/clamp.ts";
 import { decodeBeside } from "./decodeBeside.ts";
-import type { BoardDocument, BoardPage, PageImage, Point } from "./document.ts";
+import type { BoardDocument, BoardPage, PageImage, Point, RotatedBox } from "./document.ts";
 import { createImageCache } from "./imageCache.ts";
 import { currentPage } from "./pages.ts";
 import { isVisibleBox, radians, scaleBox } from "./rotatedBox.ts";
@@ -115,6 +115,25 @@ export function scaleImages(start: readonly PageImage[], scale: number, anchor: 
   );
   const factor = clamp(scale, least, maxScale);
   return start.map((image) => scaleBox(image, factor, anchor));
+}
+
+/** A picture for about this place. Its corner lies on a whole pixel, since small print is blurred between two. */
+export function newImage(
+  pngBase64: string,
+  { centerX, centerY, width, height }: Omit<RotatedBox, "angleDegrees">,
+  zIndex: number,
+): PageImage {
+  return {
+    id: crypto.randomUUID(),
+    pngBase64,
+    centerX: Math.round(centerX - width / 2) + width / 2,
+    centerY: Math.round(centerY - height / 2) + height / 2,
+    width,
+    height,
+    angleDegrees: 0,
+    zIndex,
+    aboveInk: false,
+  };
 }
 
 export function clonePageImage(image: PageImage, dx = 0, dy = 0): PageImage {

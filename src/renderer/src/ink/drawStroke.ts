@@ -1,5 +1,6 @@
 import { cssToArgb, opaqueCss } from "../document/color.ts";
 import type { Stroke } from "../document/document.ts";
+import type { Bounds } from "../document/rotatedBox.ts";
 import type { Surface } from "../document/zoom.ts";
 import { drawGlassGroove } from "./glass.ts";
 import { nibsAlong, traceOutline } from "./outline.ts";
@@ -14,12 +15,13 @@ export function drawStroke(
   stroke: Stroke,
   color = stroke.color,
   widthAt: InkWidth = paintedInkWidth,
+  places?: readonly Bounds[],
 ): void {
   surface.fillStyle = color;
   surface.beginPath();
   traceOutline(surface, nibsAlong(stroke, widthAt));
   surface.fill();
-  if (stroke.glass && !stroke.flat) drawGlassGroove(surface, stroke, color, widthAt);
+  if (stroke.glass && !stroke.flat) drawGlassGroove(surface, stroke, color, widthAt, places);
 }
 
 /** Files and phones may give a colour that is translucent already. */

@@ -1,8 +1,10 @@
 import { clamp } from "../../../shared/clamp.ts";
 import { mixTowardWhite } from "../document/color.ts";
 import type { Point, Stroke } from "../document/document.ts";
+import { type Bounds, pointBounds } from "../document/rotatedBox.ts";
 import { direction, distance, dot, minus } from "../document/vector.ts";
 import type { Surface } from "../document/zoom.ts";
+import { grow, inkMargin, overlap } from "./inkBox.ts";
 import { type Nib, nibsAlong, traceOutline } from "./outline.ts";
 import type { InkWidth } from "./width.ts";
 
@@ -115,16 +117,31 @@ function stretchesOf(nibs: readonly Nib[]): [first: number, last: number][] {
   return stretches;
 }
 
-/** Paints the groove over a stroke that is on the surface already. */
-export function drawGlassGroove(surface: Surface, stroke: Stroke, color: string, widthAt: InkWidth): void {
+/** Paints the groove over a stroke that is on the surface already; with `places`, as far as it shows in one of them. */
+export function drawGlassGroove(
+  surface: Surface,
+  stroke: Stroke,
+  color: string,
+  widthAt: InkWidth,
+  places?: readonly Bounds[],
+): void {
   const first = stroke.points[0];
   if (!first) return;
   stroke.grooveSlice ??= sliceAt(first);
   const nib = Math.max(1, stroke.baseWidth || stroke.size);
   const nibs = nibsAlong(stroke, (inked, point) => widthAt(inked, point) * grooveShare);
   const shadeAt = grooveShades(nibs, nib * cellNibs, stroke.grooveSlice);
-  const colorAt = (index: number) => mixTowardWhite(color, (grooveWhite * shadeAt[index]!) / (shades - 1));
+  const colors: string[] = [];
+  function colorAt(index: number): string {
+    const shade = shadeAt[index]!;
+    colors[shade] ??= mixTowardWhite(color, (grooveWhite * shade) / (shades - 1));
+    return colors[shade];
+  }
   for (const [start, end] of stretchesOf(nibs)) {
+    if (places) {
+      const box = grow(pointBounds(nibs.slice(start, end + 1))!, nib + inkMargin);
+      if (!places.some((place) => overlap(place, box))) continue;
+    }
     const [from, to] = [nibs[start]!, nibs[end]!];
     const way = minus(to, from);
     const light = surface.createLinearGradient(from.x, from.y, to.x, to.y);

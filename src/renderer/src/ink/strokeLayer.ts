@@ -1,4 +1,5 @@
 import type { Stroke } from "../document/document.ts";
+import type { Bounds } from "../document/rotatedBox.ts";
 import { createStillLayer } from "../document/stillLayer.ts";
 import {
   applyBoardTransform,
@@ -57,7 +58,7 @@ function difference(before: readonly Stroke[], after: readonly Stroke[]): Stroke
 export function createStrokeLayer(
   canvas: HTMLCanvasElement,
   scratch: OffscreenCanvas,
-  paint: (surface: Surface, stroke: Stroke) => void,
+  paint: (surface: Surface, stroke: Stroke, places?: readonly Bounds[]) => void,
 ): StrokeLayer {
   const surface = canvas.getContext("2d")!;
   const scratchSurface = scratch.getContext("2d")!;
@@ -67,15 +68,11 @@ export function createStrokeLayer(
   let painted = 0;
   let frame = 0;
 
-  function paintOn(target: Surface, strokes: readonly Stroke[], backdrop: Backdrop | undefined): void {
-    if (backdrop) {
-      const { picture, width, height } = backdrop;
-      // The small copy that stands in while a slide is decoded. Smoothing it well would take longer than a frame.
-      if (picture.width < canvas.width / 4) target.imageSmoothingQuality = "low";
-      target.drawImage(picture, 0, 0, width, height);
-      target.imageSmoothingQuality = "high";
-    }
-    for (const stroke of strokes) paint(target, stroke);
+  function paintBackdrop(target: Surface, { picture, width, height }: Backdrop): void {
+    // The small copy that stands in while a slide is decoded. Smoothing it well would take longer than a frame.
+    if (picture.width < canvas.width / 4) target.imageSmoothingQuality = "low";
+    target.drawImage(picture, 0, 0, width, height);
+    target.imageSmoothingQuality = "high";
   }
 
   function paintRest(until = Number.POSITIVE_INFINITY): void {
@@ -100,7 +97,7 @@ export function createStrokeLayer(
     still.clear();
     const { backdrop } = next;
     if (!backdrop) return;
-    paintOn(surface, [], backdrop);
+    paintBackdrop(surface, backdrop);
     still.update({ x: 0, y: 0, w: backdrop.width, h: backdrop.height });
   }
 
@@ -111,13 +108,14 @@ export function createStrokeLayer(
   function mend({ strokes, backdrop }: Shown, changed: readonly Stroke[]): void {
     const parts = changed.flatMap(inkParts);
     const places = parts.length > manyPlaces ? [around(parts)] : parts;
-    const touched = strokes.filter((stroke) =>
-      inkParts(stroke).some((part) => places.some((place) => overlap(place, part))),
-    );
     if (scratch.width !== canvas.width) scratch.width = canvas.width;
     if (scratch.height !== canvas.height) scratch.height = canvas.height;
     clearBoard(scratchSurface, scratch);
-    paintOn(scratchSurface, touched, backdrop);
+    if (backdrop) paintBackdrop(scratchSurface, backdrop);
+    for (const stroke of strokes) {
+      const touched = inkParts(stroke).filter((part) => places.some((place) => overlap(place, part)));
+      if (touched.length > 0) paint(scratchSurface, stroke, touched);
+    }
     surface.resetTransform();
     for (const place of places) {
       const { x, y, w, h } = pixelsUnder(place);

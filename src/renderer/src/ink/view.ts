@@ -5,6 +5,7 @@ import { applyBoardTransform, boardBox, clearBoard, restCanvas, sizeBitmap } fro
 import { drawHighlighter, drawStroke, opaqueInk } from "./drawStroke.ts";
 import { createStrokeLayer } from "./strokeLayer.ts";
 import { createTips, type Tail } from "./tips.ts";
+import { paintedInkWidth } from "./width.ts";
 
 /** The outline of a board's eraser, in dip. */
 export type EraserPreview = { x: number; y: number } & (
@@ -47,8 +48,10 @@ export function createView(
   wet: HTMLCanvasElement,
 ): BoardView {
   const scratch = new OffscreenCanvas(1, 1);
-  const highlighters = createStrokeLayer(hl, scratch, drawHighlighter);
-  const pens = createStrokeLayer(dry, scratch, drawStroke);
+  const highlighters = createStrokeLayer(hl, scratch, (surface, stroke) => drawHighlighter(surface, stroke));
+  const pens = createStrokeLayer(dry, scratch, (surface, stroke, places) =>
+    drawStroke(surface, stroke, stroke.color, paintedInkWidth, places),
+  );
   const tips = createTips(wet);
   const tails = new Map<number, Tail>();
   const liveSurface = hlLive.getContext("2d")!;

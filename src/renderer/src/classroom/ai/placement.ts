@@ -4,6 +4,7 @@ import { maxReplyImages } from "../../../../shared/chatScripts.ts";
 import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, BoardPage, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
+import { newImage } from "../../document/images.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { rawBase64 } from "../../document/png.ts";
 import { arrivedText } from "../../document/texts.ts";
@@ -56,14 +57,9 @@ export async function placeAiReply(
   host.history.remember(host.doc);
   const layout = replyLayout(view, pictures, words !== "");
   let zIndex = nextZ(page);
-  const images = pictures.map(({ pngBase64 }, index) => ({
-    id: crypto.randomUUID(),
-    angleDegrees: 0,
-    zIndex: zIndex++,
-    aboveInk: false,
-    ...layout.pictures[index]!,
-    pngBase64,
-  }));
+  const images = pictures.map(({ pngBase64 }, index) =>
+    newImage(pngBase64, layout.pictures[index]!, zIndex++),
+  );
   page.images.push(...images);
 
   let text: PageText | undefined;

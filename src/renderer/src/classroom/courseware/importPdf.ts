@@ -7,7 +7,7 @@ import { ask, withAiAside } from "../../ui/prompt.ts";
 import { openCoursewareProgress } from "./progress.ts";
 import { addSlides, type ImportHost, type ImportPlan, roomFor } from "./slideImport.ts";
 
-export interface CoursewareHost extends Omit<ImportHost, "report" | "cancelled"> {
+export interface CoursewareHost extends Omit<ImportHost, "report" | "cancel"> {
   /** Its layout size is the board area. */
   canvas: HTMLCanvasElement;
   color(): string;
@@ -51,11 +51,11 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
 
 /** The work behind the progress dialog; answers what is to be told once that has closed. */
 async function importSlides(host: CoursewareHost, data: Uint8Array, plan: ImportPlan) {
-  const { report, cancelled, close } = openCoursewareProgress();
+  const { report, cancel, close } = openCoursewareProgress();
   const opening = import("./pdfPages.ts").then(({ openPdf }) => openPdf(data));
   try {
-    const added = await addSlides({ ...host, report, cancelled }, opening, plan);
-    if (cancelled()) return undefined;
+    const added = await addSlides({ ...host, report, cancel }, opening, plan);
+    if (cancel.aborted) return undefined;
     const { count } = await opening;
     if (count < 1) return () => warn("message.courseware_empty");
     if (plan.replace && added > 0) host.replaced();
@@ -65,7 +65,7 @@ async function importSlides(host: CoursewareHost, data: Uint8Array, plan: Import
     return () => notify("message.courseware_truncated", { args: [maxPages, added] });
   } catch (error) {
     console.warn("[courseware]", error);
-    return cancelled() ? undefined : () => warn("message.courseware_import_fail");
+    return cancel.aborted ? undefined : () => warn("message.courseware_import_fail");
   } finally {
     close();
     opening.then((slides) => slides.close()).catch(() => {});

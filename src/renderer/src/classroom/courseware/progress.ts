@@ -9,21 +9,18 @@ import "./progress.css";
 interface CoursewareProgress {
   report(current: number, total: number): void;
   /** Cancel and Escape only leave word; whoever works closes the dialog. */
-  cancelled(): boolean;
+  cancel: AbortSignal;
   close(): void;
 }
 
 export function openCoursewareProgress(): CoursewareProgress {
   const count = element("p", { class: "courseware-count" }, element("small", {}, text("message.sharing")));
+  const cancelling = new AbortController();
+  const cancel = () => cancelling.abort();
   const button = textButton("common.cancel", cancel);
   button.textContent = text("common.cancel");
   const card = promptCard(text("message.courseware_opening"), [count], [button]);
   const backdrop = element("div", { id: "courseware-backdrop" }, card);
-  let stopped = false;
-
-  function cancel(): void {
-    stopped = true;
-  }
 
   document.body.append(backdrop);
   const releases = [holdEscape("prompt", cancel), keepFocus(card)];
@@ -32,7 +29,7 @@ export function openCoursewareProgress(): CoursewareProgress {
       count.dir = "ltr";
       count.textContent = `${current} / ${total}`;
     },
-    cancelled: () => stopped,
+    cancel: cancelling.signal,
     close() {
       for (const release of releases) release();
       backdrop.remove();

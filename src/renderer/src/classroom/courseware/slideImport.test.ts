@@ -35,9 +35,10 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
   const history = createHistory();
   history.remember(doc);
   currentPage(doc).strokes.push(stroke);
-  let reached = 0;
+  const cancelling = new AbortController();
   async function render(number: number) {
-    reached = number;
+    // Cancel doesn't wait for a slide that takes long.
+    if (number === story.cancelAt) return new Promise<string>(() => {});
     if (number === story.failAt) throw new Error("broken");
     if (story.boards && number === 2) {
       doc.pageIndex = 0;
@@ -58,8 +59,10 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       finishWork() {},
       documentChanged() {},
       contentChanged() {},
-      report() {},
-      cancelled: () => reached === story.cancelAt,
+      report(number) {
+        if (number === story.cancelAt) setTimeout(() => cancelling.abort());
+      },
+      cancel: cancelling.signal,
     },
     Promise.resolve({ count: slides, render, close: async () => {} }),
     { replace, keepWritingPage, size: { width: 800, height: 600 }, boardColor: "#000000" },

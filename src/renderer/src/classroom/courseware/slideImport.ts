@@ -30,7 +30,7 @@ export interface ImportHost {
   /** Pages came, and whoever writes on the one in view writes on. */
   contentChanged(): void;
   report(current: number, total: number): void;
-  cancelled(): boolean;
+  cancel: AbortSignal;
 }
 
 /** While one is packed, the next is painted. */
@@ -50,7 +50,7 @@ export async function addSlides(
   opening: Promise<Slides>,
   plan: ImportPlan,
 ): Promise<number> {
-  const { doc, history } = host;
+  const { doc, history, cancel } = host;
   const before = new Set(doc.pages);
   const inView = currentPage(doc);
   const added: BoardPage[] = [];
@@ -88,6 +88,9 @@ export async function addSlides(
     host.documentChanged();
   }
 
+  const cancelled = new Promise<undefined>((resolve) => {
+    cancel.addEventListener("abort", () => resolve(undefined));
+  });
   // An undo would put copies in the place of the pages.
   const resume = history.pause(withoutSlides);
   let complete = false;
@@ -97,10 +100,12 @@ export async function addSlides(
       doc.pages.unshift(writingPage);
       doc.pageIndex++;
     }
-    const slides = await opening;
+    // A large file or slide may take seconds, and Cancel waits for neither.
+    const slides = await Promise.race([opening, cancelled]);
+    if (!slides) return 0;
     const total = Math.min(slides.count, roomFor(doc, plan));
     const coming: Promise<string>[] = [];
-    while (added.length < total && !isFull() && !host.cancelled()) {
+    while (added.length < total && !isFull() && !cancel.aborted) {
       host.report(added.length + 1, total);
       while (coming.length < slidesAtOnce && added.length + coming.length < total) {
         const slide = slides.render(added.length + coming.length + 1, plan.size, plan.boardColor);
@@ -108,12 +113,12 @@ export async function addSlides(
         slide.catch(() => {});
         coming.push(slide);
       }
-      const backgroundImage = await coming.shift()!;
-      if (host.cancelled() || isFull()) break;
+      const backgroundImage = await Promise.race([coming.shift()!, cancelled]);
+      if (!backgroundImage || cancel.aborted || isFull()) break;
       add({ ...createPage(), ...plan.size, backgroundImage });
       await wait(0);
     }
-    complete = added.length > 0 && !host.cancelled();
+    complete = added.length > 0 && !cancel.aborted;
   } finally {
     host.finishWork();
     resume();

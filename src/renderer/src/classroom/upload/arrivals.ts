@@ -4,6 +4,7 @@ import { wait } from "../../../../shared/wait.ts";
 import { convertPicture } from "../../document/convertPicture.ts";
 import type { BoardDocument, PageImage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
+import { newImage } from "../../document/images.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
 import { arrivedText } from "../../document/texts.ts";
 import { viewArea } from "../../document/zoom.ts";
@@ -64,15 +65,7 @@ export function createArrivals(host: ArrivalsHost) {
     const size = { width: png.width * scale, height: png.height * scale };
     history.remember(doc);
     const { images } = currentPage(doc);
-    const item: PageImage = {
-      id: crypto.randomUUID(),
-      pngBase64: png.pngBase64,
-      ...centreFor(area, size),
-      ...size,
-      angleDegrees: 0,
-      zIndex: zAbove(images),
-      aboveInk: false,
-    };
+    const item = newImage(png.pngBase64, { ...centreFor(area, size), ...size }, zAbove(images));
     images.push(item);
     return item;
   }

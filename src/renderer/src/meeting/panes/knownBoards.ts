@@ -1,7 +1,7 @@
 import type { BoardCard } from "../../../../shared/boards.ts";
 import type { BoardShape } from "./glassPanes.ts";
 
-export type BoardPlace = BoardShape & Pick<BoardCard, "path">;
+export type BoardPlace = BoardShape & Pick<BoardCard, "path" | "answered">;
 
 export interface PlacedBoard extends BoardPlace {
   /** The same when the board comes back. */

@@ -14,7 +14,11 @@ const dot = (x: number, y: number, more: Partial<Stroke> = {}): Stroke => ({
   ...more,
 });
 const signature = dot(500, 900, { signClientId: "phone-0001" });
-const board = (path: string, position: number): BoardPlace => ({ path, position, widthMm: 0, heightMm: 0 });
+const board = (path: string, position: number): BoardPlace => ({
+  ...{ path, position, answered: true },
+  ...{ widthMm: 0, heightMm: 0 },
+});
+const silent = (path: string): BoardPlace => ({ ...board(path, 0), answered: false });
 const shown = ({ strokes }: BoardPage) =>
   strokes.map(({ points: [point] }) =>
     [point!.x, point!.y, point!.width!].map((value) => Number(value.toFixed(1))),
@@ -122,6 +126,12 @@ test.each<[string, number[], BoardPlace[][], number[]]>([
     [100, 900],
   ],
   [
+    "the other board wakes first, and says only later where it writes",
+    [900],
+    [[board("a", 1), board("b", 2)], [], [silent("a")], [board("a", 1)]],
+    [900],
+  ],
+  [
     "they change places after such a sleep",
     [100, 900],
     [[board("a", 1), board("b", 2)], [], [board("a", 2), board("b", 1)], [board("a", 1), board("b", 2)]],
@@ -182,8 +192,10 @@ test("ink never comes to lie across two panes, on other ink or off the canvas, a
 
     function change(next: Partial<typeof state>): void {
       if (next.paths && next.paths !== state.paths) {
-        world.boards = [];
-        areas.followProjection();
+        for (const awake of [0, 1, 2].slice(0, 1 + below(3))) {
+          world.boards = next.paths.slice(0, awake).map(silent);
+          areas.followProjection();
+        }
       }
       state = { ...state, ...next };
       world.size = state.size;
@@ -274,6 +286,17 @@ test("another canvas scales every page once, a signed one into its new area", ()
   areas.syncProjection(first, 800);
   expect(shown(live)).toEqual([[1000, 1000, 5.7]]);
   expect(shown(first)).toEqual([[1000, 800, 5.1]]);
+});
+
+test("the ink of a board that never says where it writes keeps its shape on another display", () => {
+  const { live, world, areas } = setUp([dot(0, 250), dot(1000, 750)]);
+  world.boards = [{ ...silent("a"), widthMm: 2000, heightMm: 1000 }];
+  areas.followProjection();
+  world.size = { width: 2000, height: 1000 };
+  areas.scaleWithCanvas();
+  const corners = [0, 0, 2000, 1000];
+  const reached = shown(live).flatMap(([x, y]) => [x!, y!]);
+  for (const [index, value] of reached.entries()) expect(Math.abs(value - corners[index]!)).toBeLessThan(20);
 });
 
 test("a history page keeps the panes that it was written in, and a drawing of the last session that today's boards can't have written stays whole", () => {

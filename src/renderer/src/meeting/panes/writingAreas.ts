@@ -60,20 +60,22 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
   const mapSize = (page: BoardPage) => shortArea(page) ?? size();
 
   const identify = createKnownBoards();
-  /** Copies, since the roster's cards may be changed in place. */
-  const placed = () => identify(host.boards().filter(({ path }) => path));
+  /** Those that have said where they write. Copies, since the roster's cards may be changed in place. */
+  const placed = () => identify(host.boards().filter(({ path, answered }) => path && answered));
 
   /** All of the page's ink that belongs to boards. */
   const inkOf = (page: BoardPage) =>
     host.inkOf(page).filter((stroke) => !isSignature(stroke) && !strays.has(stroke));
 
   function mapOf(page: BoardPage): PlotMap {
-    const known = maps.get(page);
-    if (known) return known;
-    const [boards, at] = [placed(), mapSize(page)];
+    const noted = maps.get(page);
+    if (noted) return noted;
+    const [known, at] = [placed(), mapSize(page)];
+    // As long as no board has said so, its ink lies where it writes meanwhile.
+    const boards = known.length > 0 ? known : host.boards().map((board, id) => ({ ...board, id }));
     // The last session may have had other boards. What they wrote goes with the canvas then, and is not torn apart.
     const map = page === livePage(doc) || fitPanes(inkOf(page), boards, at) ? firstMap(boards, at) : noPlots;
-    if (boards.length > 0) maps.set(page, map);
+    if (known.length > 0) maps.set(page, map);
     return map;
   }
 
@@ -97,7 +99,7 @@ export function createWritingAreas(host: WritingAreasHost): WritingAreas {
         if (!next.moves.some(({ old }) => holds(old, stroke))) strays.add(stroke);
     }
     if (moves) host.changeStrokes(page, moveInk(next.moves, canvas, strays));
-    if (next.map.plots.length > 0) maps.set(page, next.map);
+    if (maps.has(page) && next.map.plots.length > 0) maps.set(page, next.map);
     for (const stroke of host.inkOf(page)) settled.add(stroke);
     return moves;
   }
