@@ -87,7 +87,14 @@ test.each(["phone", "chat"])(
       const doc = createDocument();
       const host = {
         ...{ doc, history: createHistory(), board: surface.canvas, boardColor: () => "#1b3a2d" },
-        ...{ paint() {}, refresh() {}, selectImage() {}, selectImages() {}, selectText() {} },
+        ...{
+          paint() {},
+          refresh() {},
+          selectImage() {},
+          selectImages() {},
+          isHand: () => false,
+          selectText() {},
+        },
       };
       document.body.replaceChildren(surface.canvas);
       const print = new OffscreenCanvas(101, 51);
