@@ -55,6 +55,18 @@ test("a question goes on waiting for a reply with which the page is too busy to 
   expect(widthsOf((await site.message(1)).images)).toEqual([60]);
 }, 360_000);
 
+test("on the services' pages other things that can be stopped hold no question back", async () => {
+  const { api, openSite } = await startWithChat();
+  for (const name of ["doubao", "chatgpt"] as const) {
+    const site = await openSite(name);
+    await site.run(() => {
+      document.querySelector("nav")!.innerHTML += '<button aria-label="Stop">Reading aloud</button>';
+    });
+    expect(await api.aiAsk(question(50))).toBe(true);
+    expect(widthsOf((await site.message(0)).images), name).toEqual([50]);
+  }
+}, 360_000);
+
 test("a reply can be copied until the next question goes out", async () => {
   const { api, openSite, bar } = await startWithChat();
   const site = await openSite("plain");

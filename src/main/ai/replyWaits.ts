@@ -6,6 +6,7 @@ import type { ChatPage } from "./chatPage.ts";
 import {
   answersAnew,
   genericGenerating,
+  isWriting,
   type Peek,
   peek,
   peekedReply,
@@ -50,8 +51,7 @@ async function poll<Result>(
  * come to an end. One that hangs isn't waited for.
  */
 export function waitForEarlierReply(page: ChatPage, job: AbortSignal): Promise<boolean> {
-  const look = async () =>
-    (await genericGenerating(page).catch(() => page.url() !== "")) ? undefined : true;
+  const look = async () => ((await isWriting(page).catch(() => page.url() !== "")) ? undefined : true);
   const isWritten = (limit: AbortSignal) =>
     doneBefore(limit, poll(page, Number.POSITIVE_INFINITY, limit, look));
   return withTimeLimit(earlierReplyMs, isWritten, job);
