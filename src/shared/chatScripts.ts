@@ -122,6 +122,7 @@ export interface ChatGptScripts {
   chatGptIsSendCurrent(id: number): boolean;
   chatGptIsCurrent(key: string): boolean;
   chatGptNativeCopy(): Promise<ChatGptCopyResult>;
+  chatGptGenerating(): boolean;
 }
 
 export interface DoubaoScripts {
@@ -132,6 +133,7 @@ export interface DoubaoScripts {
   /** With a draft's id nothing but the reply to that draft is read. */
   doubaoRead(origins: readonly string[], draftId: string | null): Promise<DoubaoReadResult>;
   doubaoIsCurrent(ticket: number): boolean;
+  doubaoGenerating(): boolean;
 }
 
 /** These read any chat page, by what such pages have in common. */

@@ -250,3 +250,20 @@ test("a reply changes nothing once it is stale or the page is another", async ()
     await page.evaluate(() => [stage.undoSteps, stage.doc.pages.map(({ texts }) => texts)]),
   ).toMatchObject([1, [[], [{ text: "42", color: "#212121", centerX: 640, centerY: 360 }]]]);
 });
+
+test("a photo and a few sentences about it all lie on the board", async () => {
+  await page.evaluate(() => {
+    const photo = Object.assign(document.createElement("canvas"), { width: 600, height: 400 });
+    stage.reply({
+      id: 1,
+      text: { markdown: "Leaves make sugar from light. ".repeat(20) },
+      images: [{ data: photo.toDataURL("image/jpeg"), addresses: [] }],
+      includeImages: true,
+    });
+  });
+  expect((await heard("aiReplyCurrent", "aiReplyPlaced"))[1]).toEqual([1, { text: true, images: 1 }]);
+  const { images, texts } = await page.evaluate(() => stage.doc.pages[0]!);
+  const [photo, words] = [images[0]!, texts[0]!];
+  expect(words.centerY - words.height / 2).toBeGreaterThan(photo.centerY + photo.height / 2);
+  expect(words.centerY + words.height / 2).toBeLessThan(720);
+});

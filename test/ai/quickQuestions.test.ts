@@ -5,9 +5,10 @@ import { useHands } from "../support/hands.ts";
 import { startScreen } from "../support/screen.ts";
 import { pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
-/** How long a question waits for the reply before it, and how often it looks. */
+/** How long a question waits for the reply before it, how often it looks, and how long each look may take. */
 const longestReplyMs = 60_000;
 const pollMs = 400;
+const scriptMs = 2500;
 
 test("questions asked in a row go out in their order, each after the reply before it", async () => {
   const { api, openSite, bar } = await startWithChat();
@@ -28,6 +29,41 @@ test("questions asked in a row go out in their order, each after the reply befor
     expect(site.received.map(({ images }) => widthsOf(images))).toEqual(widths.map((width) => [width]));
     expect(site.visits, name).toHaveLength(1);
     await site.idle();
+  }
+}, 360_000);
+
+test("a question goes on waiting for a reply with which the page is too busy to answer", async () => {
+  const { program, api, openSite } = await startWithChat();
+  const site = await openSite("doubao");
+  const writing = site.reply({ text: "One\nTwo", held: true });
+  await api.aiAsk(question(50));
+  const [looks, answers] = [program.timers(pollMs), program.timers(scriptMs)];
+  await looks.hold();
+  const asked = api.aiAsk(question(60));
+  await expect.poll(looks.due).toBe(1);
+  const busy = await site.hang();
+  await answers.hold();
+  await looks.release();
+  await expect.poll(answers.due).toBe(1);
+  await looks.hold();
+  await answers.release();
+  await expect.poll(looks.due).toBe(1);
+  busy.recover();
+  await looks.release();
+  writing.finish();
+  expect(await asked).toBe(true);
+  expect(widthsOf((await site.message(1)).images)).toEqual([60]);
+}, 360_000);
+
+test("on the services' pages other things that can be stopped hold no question back", async () => {
+  const { api, openSite } = await startWithChat();
+  for (const name of ["doubao", "chatgpt"] as const) {
+    const site = await openSite(name);
+    await site.run(() => {
+      document.querySelector("nav")!.innerHTML += '<button aria-label="Stop">Reading aloud</button>';
+    });
+    expect(await api.aiAsk(question(50))).toBe(true);
+    expect(widthsOf((await site.message(0)).images), name).toEqual([50]);
   }
 }, 360_000);
 

@@ -1,6 +1,7 @@
 import type { ChatGptCopyResult, ChatGptScripts, Tracking } from "../../shared/chatScripts.ts";
 import { catchCopy } from "../catchCopy.ts";
 import { laidOut, only, onOrigin } from "../elements.ts";
+import { isGenerating } from "./page.ts";
 import { createTracker, type Tracker } from "./tracker.ts";
 
 declare global {
@@ -52,4 +53,5 @@ export const scripts: ChatGptScripts = {
   chatGptIsSendCurrent: (id) => window.__qlChatGptTurn?.isSendCurrent(id) ?? false,
   chatGptIsCurrent: (key) => window.__qlChatGptTurn?.isCurrent(key) ?? false,
   chatGptNativeCopy: chatGptNativeCopyScript,
+  chatGptGenerating: isGenerating,
 };

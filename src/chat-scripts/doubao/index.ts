@@ -1,5 +1,6 @@
 import type { DoubaoScripts } from "../../shared/chatScripts.ts";
 import { onOrigin } from "../elements.ts";
+import { isGenerating } from "./page.ts";
 import { doubaoReadTrackedReply } from "./read.ts";
 import { doubaoFocusDraftScript, doubaoSendWithReplyTracking, endDraft } from "./send.ts";
 
@@ -11,4 +12,5 @@ export const scripts: DoubaoScripts = {
   doubaoRead: async (origins, draftId) =>
     onOrigin(origins) ? doubaoReadTrackedReply(draftId) : { status: "wrong-page" },
   doubaoIsCurrent: (ticket) => window.__qlDoubaoCopy?.current(ticket) ?? false,
+  doubaoGenerating: isGenerating,
 };

@@ -10,7 +10,7 @@ import {
   chatGptCandidate,
   doubaoCandidate,
   genericCandidate,
-  genericGenerating,
+  isWriting,
   nothingShown,
   type Peek,
   peek,
@@ -79,8 +79,8 @@ export function createClassroomFlows(
       if (outcome === "given-up") return false;
       if (outcome !== "sent") window.bar()?.warn(outcome);
       // Those that waited with it for a reply would take it out of the page again, and the reply as well.
-      const isWriting = () => genericGenerating(chat.page).catch(() => false);
-      if (outcome === "send-not-ready" && (sentByHand || (await isWriting()))) dropQuestions();
+      const hindered = outcome === "send-not-ready";
+      if (hindered && (sentByHand || (await isWriting(chat.page).catch(() => false)))) dropQuestions();
       return true;
     },
 

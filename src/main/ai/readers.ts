@@ -2,6 +2,7 @@ import type { ReplyText } from "../../shared/ai.ts";
 import { type ImageWishes, longestCopiedText, longestShownText } from "../../shared/chatScripts.ts";
 import { asText } from "../../shared/json.ts";
 import { chatServices } from "../config/chatServices.ts";
+import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { imageEntries, type ReplyImageSource } from "./imageSources.ts";
 import { pageScript } from "./pageScripts.ts";
@@ -104,6 +105,16 @@ export async function peek(page: ChatPage, preferMarks: boolean): Promise<Peek> 
 
 export const genericGenerating = async (page: ChatPage): Promise<boolean> =>
   (await page.run(pageScript("genericGenerating"))) === true;
+
+const writingSigns = {
+  chatgpt: "chatGptGenerating",
+  doubao: "doubaoGenerating",
+  generic: "genericGenerating",
+} as const;
+
+/** Whether a question would meet a reply under way. On the services' own pages other things can be stopped as well. */
+export const isWriting = async (page: ChatPage): Promise<boolean> =>
+  (await page.run(pageScript(writingSigns[pageKind(page.url())]))) === true;
 
 /** The reply of a page that tells nothing of its turns: current for as long as it reads the same. */
 export async function peekedReply(page: ChatPage, seen: Peek, wishes: ImageWishes): Promise<ReplyCandidate> {

@@ -6,6 +6,7 @@ import type { ChatPage } from "./chatPage.ts";
 import {
   answersAnew,
   genericGenerating,
+  isWriting,
   type Peek,
   peek,
   peekedReply,
@@ -45,9 +46,12 @@ async function poll<Result>(
   }
 }
 
-/** A page that still writes takes no question. Tells whether it has come to an end; one that hangs isn't waited for. */
+/**
+ * A page that still writes takes no question; one that doesn't answer at once may be busy with that. Tells whether it has
+ * come to an end. One that hangs isn't waited for.
+ */
 export function waitForEarlierReply(page: ChatPage, job: AbortSignal): Promise<boolean> {
-  const look = async () => ((await genericGenerating(page).catch(() => false)) ? undefined : true);
+  const look = async () => ((await isWriting(page).catch(() => page.url() !== "")) ? undefined : true);
   const isWritten = (limit: AbortSignal) =>
     doneBefore(limit, poll(page, Number.POSITIVE_INFINITY, limit, look));
   return withTimeLimit(earlierReplyMs, isWritten, job);

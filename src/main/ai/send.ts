@@ -26,6 +26,7 @@ async function focusInput(
   isTyping: () => Promise<boolean>,
   job: AbortSignal,
 ): Promise<boolean> {
+  if (!page.responsive()) throw new Error("The page hangs");
   if (!(await before(job, isTyping()))) page.focus();
   await pause(focusDelayMs, job);
   await before(job, page.injectScripts());

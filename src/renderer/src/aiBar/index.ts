@@ -26,6 +26,8 @@ const button = element("button", { id: "paste", type: "button", class: "text-but
 const hint = element("p", { id: "hint", role: "status", dir: "auto" });
 let copy: Partial<AiBarCopy> = {};
 let busy = false;
+/** What became of the latest question, if the person has to see to it. While a reply is read it waits. */
+let warning = "";
 
 const messageOf = (outcome: Outcome) => messages[outcome].map((key) => copy[key]).find(Boolean) ?? "";
 
@@ -42,20 +44,24 @@ function setBusy(now: boolean): void {
 button.addEventListener("click", async () => {
   if (busy) return;
   setBusy(true);
+  warning = "";
   say("", "idle");
   const code = (await window.api?.aiReadReply().catch(() => null))?.code ?? "fail";
-  say(messageOf(code), code === "done" || code === "partial" ? "success" : "failure");
+  if (warning) say(warning, "failure");
+  else say(messageOf(code), code === "done" || code === "partial" ? "success" : "failure");
   setBusy(false);
 });
 
 window.api?.onAiBarCopy((texts) => {
   copy = texts;
   button.textContent = texts.paste;
+  warning = "";
   if (!busy) say(texts.hint, "idle");
 });
 
-window.api?.onAiSendWarning((warning) => {
-  if (!busy && messageOf(warning)) say(messageOf(warning), "failure");
+window.api?.onAiSendWarning((outcome) => {
+  warning = messageOf(outcome);
+  if (!busy && warning) say(warning, "failure");
 });
 
 document.body.append(button, hint);

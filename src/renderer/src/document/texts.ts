@@ -96,17 +96,17 @@ export function newText(
   return shownSize(written, page.fit && most);
 }
 
-/** A new text that came from elsewhere. One that would fill the view from top to bottom is about as wide as that. */
+/** A new text that came from elsewhere. One that would fill its room from top to bottom is about as wide as that. */
 export function arrivedText(
   page: BoardPage,
   boardColor: string,
   value: string,
   width: number,
-  view: Size,
+  room: Size,
 ): PageText {
   const text = shrinkToLongestLine(newText(page, boardColor, value, { width, height: 96 }));
-  if (text.height <= 0.8 * view.height) return text;
-  return shrinkToLongestLine({ ...text, width: Math.max(text.width, 0.8 * view.width) });
+  if (text.height <= 0.8 * room.height) return text;
+  return shrinkToLongestLine({ ...text, width: Math.max(text.width, 0.8 * room.width) });
 }
 
 export function clonePageText(item: PageText, dx = 0, dy = 0): PageText {

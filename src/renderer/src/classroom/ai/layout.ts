@@ -38,6 +38,7 @@ export function replyLayout(view: Point & Size, pictures: readonly Size[], withT
   const columns = Math.max(1, Math.min(count, Math.ceil(Math.sqrt((count * area.width) / area.height))));
   const cell = { width: area.width / columns, height: area.height / Math.max(1, Math.ceil(count / columns)) };
   const room = (side: number) => side - Math.min(gap, side / 2);
+  const textTop = count > 0 ? area.height + gap : 0;
 
   return {
     pictures: pictures.map(({ width, height }, index) => {
@@ -52,10 +53,10 @@ export function replyLayout(view: Point & Size, pictures: readonly Size[], withT
       };
     }),
     textWidth: clamp(view.width * 0.62, 80, 680),
+    textRoom: { width: view.width, height: view.height - textTop },
     textCenter: (height: number) => ({
       centerX: view.x + view.width / 2,
-      centerY:
-        count > 0 ? area.y + area.height + gap + height / 2 : view.y + Math.max(view.height, height) / 2,
+      centerY: view.y + textTop + (count > 0 ? height : Math.max(view.height, height)) / 2,
     }),
   };
 }

@@ -64,7 +64,7 @@ export async function placeAiReply(
 
   let text: PageText | undefined;
   if (words) {
-    const fitted = arrivedText(page, host.boardColor(), words, layout.textWidth, view);
+    const fitted = arrivedText(page, host.boardColor(), words, layout.textWidth, layout.textRoom);
     text = { ...fitted, ...layout.textCenter(fitted.height), zIndex };
     page.texts.push(text);
   }
