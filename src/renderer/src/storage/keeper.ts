@@ -9,6 +9,7 @@ import { wait } from "../../../shared/wait.ts";
 import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
+import type { MessageKey } from "../language.ts";
 import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import type { FileWrites } from "./fileWrites.ts";
@@ -23,6 +24,10 @@ interface LateFile {
   /** Whether the program may end then. Asks again after a while. */
   waitOn(): Promise<boolean>;
 }
+
+/** Over the question of `mayLoseWork`. A late file has not failed. */
+export const titleOfLoss = (late?: LateFile): MessageKey =>
+  late ? "message.sharing" : "message.save_fail_title";
 
 export interface KeeperHost {
   api: Pick<
