@@ -400,10 +400,15 @@ it.each([
   expect(pleaseWait).toHaveBeenCalledWith(true);
   // Somebody presses again.
   void keeper.exit();
-  await vi.advanceTimersByTimeAsync(59_999);
+  await vi.advanceTimersByTimeAsync(20_000);
+  // A computer that shuts down waits for no file, and somebody writes on.
+  doc.pages = pagesOf([10, 15]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(storedInk()).toEqual([[10, 15]]);
+  await vi.advanceTimersByTimeAsync(37_999);
   expect(prompts.texts()).toEqual([]);
   await vi.advanceTimersByTimeAsync(540_000);
-  expect([prompts.texts(), storedInk()]).toEqual([[unsaved], [[10]]]);
+  expect(prompts.texts()).toEqual([unsaved]);
   expect(api.quit).not.toHaveBeenCalled();
   doc.pages = pagesOf([10, 20]);
   await vi.advanceTimersByTimeAsync(1);
