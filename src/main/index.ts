@@ -76,6 +76,9 @@ if (linux) {
   app.commandLine.appendSwitch("class", edition.windowClass);
   app.setDesktopName(edition.windowClass);
 }
+// A call that a drive never answers keeps its thread, and with the last one nothing could be stored on any drive.
+// Windows takes the number only from outside, but ends such calls itself.
+process.env.UV_THREADPOOL_SIZE ??= "64";
 // With its terminal or pipe gone, every line logged would be an uncaught exception, which is logged, without end.
 for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 process.on("uncaughtException", (error) => console.error("[main] uncaughtException", error));

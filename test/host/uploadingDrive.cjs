@@ -1,5 +1,6 @@
 // Loaded into the host: desktop and documents lie on a drive that uploads a file when it is closed, until "uploaded"
-// stands in the home folder. Where a pipe "hangs" stands there, the system itself never comes back from the drive.
+// stands in the home folder. Where a pipe "hangs" stands there, the system itself never comes back from the drive,
+// whatever the program wants there.
 const fs = require("node:fs/promises");
 const { existsSync } = require("node:fs");
 const { join, relative } = require("node:path");
@@ -7,13 +8,14 @@ const { setTimeout: wait } = require("node:timers/promises");
 
 const { open } = fs;
 const home = process.env.HOME;
+const hangs = join(home, "hangs");
 
 fs.open = async (path, ...how) => {
   const file = await open(path, ...how);
   const close = file.close.bind(file);
   if (/^(Desktop|Documents)/.test(relative(home, path))) {
     file.close = async () => {
-      if (existsSync(join(home, "hangs"))) await open(join(home, "hangs"));
+      if (existsSync(hangs)) await Promise.all(Array.from({ length: 8 }, () => open(hangs)));
       while (!existsSync(join(home, "uploaded"))) await wait(20);
       await close();
     };

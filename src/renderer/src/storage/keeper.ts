@@ -9,6 +9,7 @@ import { wait } from "../../../shared/wait.ts";
 import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
+import type { MessageKey } from "../language.ts";
 import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import type { FileWrites } from "./fileWrites.ts";
@@ -23,6 +24,10 @@ interface LateFile {
   /** Whether the program may end then. Asks again after a while. */
   waitOn(): Promise<boolean>;
 }
+
+/** Over the question of `mayLoseWork`. A late file has not failed. */
+export const titleOfLoss = (late?: LateFile): MessageKey =>
+  late ? "message.sharing" : "message.save_fail_title";
 
 export interface KeeperHost {
   api: Pick<
@@ -91,8 +96,8 @@ const keepNowLimitMs = 5000;
 /** People wait no longer than this for a file that they may give up. */
 const fileLimitMs = 60_000;
 
-/** An exit that is held up for longer stores the work as it is, and again at its end. */
-const slowEndMs = 500;
+/** While an exit is held up people write on, and a computer that shuts down costs no more work than this. */
+const keepAtEndMs = 2000;
 
 export function createKeeper(host: KeeperHost): Keeper {
   const { api, canvas, pageCap } = host;
@@ -216,10 +221,10 @@ export function createKeeper(host: KeeperHost): Keeper {
     state = "ending";
     pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
-    const early = setTimeout(keepMeanwhile, slowEndMs);
+    const storing = setInterval(keepMeanwhile, keepAtEndMs);
     const ended = host.beforeExit().catch((error) => console.error("[board] before the exit", error));
     const [ends] = await Promise.all([endFiles(), ended]);
-    clearTimeout(early);
+    clearInterval(storing);
     if (!ends || !(await storeForExit())) {
       state = "running";
       host.leaving(false);

@@ -4,7 +4,7 @@ import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { readQuillet, writeQuillet } from "../../storage/boardFile/index.ts";
-import { createKeeper, type Keeper } from "../../storage/keeper.ts";
+import { createKeeper, type Keeper, titleOfLoss } from "../../storage/keeper.ts";
 import { ask } from "../../ui/prompt.ts";
 import { pleaseWait } from "../../ui/waitCard.ts";
 import { createFileActions, type FileActions } from "./fileActions.ts";
@@ -121,7 +121,7 @@ function startPage(): void {
     beforeExit: async () => {},
     writes: files.writes,
     leaving,
-    mayLoseWork: (late) => files.mayDropWork("message.save_fail_title", late?.saved),
+    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), late?.saved),
   });
   keeper.noteCanvas();
 }
@@ -400,10 +400,15 @@ it.each([
   expect(pleaseWait).toHaveBeenCalledWith(true);
   // Somebody presses again.
   void keeper.exit();
-  await vi.advanceTimersByTimeAsync(59_999);
+  await vi.advanceTimersByTimeAsync(20_000);
+  // A computer that shuts down waits for no file, and somebody writes on.
+  doc.pages = pagesOf([10, 15]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(storedInk()).toEqual([[10, 15]]);
+  await vi.advanceTimersByTimeAsync(37_999);
   expect(prompts.texts()).toEqual([]);
   await vi.advanceTimersByTimeAsync(540_000);
-  expect([prompts.texts(), storedInk()]).toEqual([[unsaved], [[10]]]);
+  expect(prompts.texts()).toEqual([unsaved]);
   expect(api.quit).not.toHaveBeenCalled();
   doc.pages = pagesOf([10, 20]);
   await vi.advanceTimersByTimeAsync(1);
@@ -425,6 +430,7 @@ it.each([
   await saveSlowly(600);
   void keeper.exit();
   await vi.advanceTimersByTimeAsync(60_000);
+  expect(vi.mocked(ask).mock.lastCall?.[0].title).toBe(text("message.sharing"));
   await prompts.answer("dialog.unsaved_prompt", choice);
   expect(api.quit).toHaveBeenCalledTimes(leaves ? 1 : 0);
   expect(leaving.mock.lastCall).toEqual([leaves]);

@@ -1,5 +1,5 @@
 import { maxPages, replaceDocument } from "../../document/pages.ts";
-import { createKeeper } from "../../storage/keeper.ts";
+import { createKeeper, titleOfLoss } from "../../storage/keeper.ts";
 import { veilPage } from "../../ui/veil.ts";
 import { importSlidesInto } from "../courseware/join.ts";
 import type { ClassroomPage } from "../feature.ts";
@@ -56,7 +56,7 @@ export function joinFiles(page: ClassroomPage): void {
     beforeExit: () => Promise.allSettled(page.tell("beforeExit")),
     writes: files.writes,
     leaving,
-    mayLoseWork: (late) => files.mayDropWork("message.save_fail_title", late?.saved),
+    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), late?.saved),
     beforeQuit: page.flush,
   });
 

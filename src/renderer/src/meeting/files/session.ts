@@ -6,7 +6,7 @@ import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import type { FileWrites } from "../../storage/fileWrites.ts";
 import { withinPages } from "../../storage/joinSessions.ts";
-import { createKeeper, type Keeper, type KeeperHost } from "../../storage/keeper.ts";
+import { createKeeper, type Keeper, type KeeperHost, titleOfLoss } from "../../storage/keeper.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { veilPage } from "../../ui/veil.ts";
 import { hasInk, isSignature, livePage, maxMeetingPages } from "../paper.ts";
@@ -71,7 +71,7 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
       veilPage(on);
     },
     // There is one folder to save to, and the late file is on its way there.
-    mayLoseWork: (late) => askToSave("message.save_fail_title", late?.waitOn ?? host.saveFile, late?.saved),
+    mayLoseWork: (late) => askToSave(titleOfLoss(late), late?.waitOn ?? host.saveFile, late?.saved),
     beforeQuit: async () => host.beforeQuit(),
   });
 
