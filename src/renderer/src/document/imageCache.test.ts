@@ -21,6 +21,7 @@ function setUp() {
       return { full: picture(data, bigSide), small: picture(`small ${data}`, 100) };
     },
     maxBytes: 2.5 * bigBytes,
+    mostBytes: 6 * bigBytes,
     now: () => time,
   });
   return {
@@ -99,6 +100,19 @@ test("listeners hear of each decoding; what cannot be decoded ends the wait and 
   unsubscribe();
   await cache.load(["b"]);
   expect([calls, decoded]).toEqual([1, ["a", "broken", "b"]]);
+});
+
+test("of more pictures on a page than there is memory for, the last are shown by their small copies", async () => {
+  const { cache, closed } = setUp();
+  const all = [..."abcdefghij"];
+  const release = cache.hold(all);
+  await cache.load(all);
+  const sides = (data: string[]) => data.map((one) => cache.get(one, bigSide)?.width);
+  expect(sides(all)).toEqual([1000, 1000, 1000, 1000, 1000, 1000, 100, 100, 100, 100]);
+  expect(closed).toEqual([..."ghij"]);
+  release();
+  await cache.load(["x"]);
+  expect(sides(["x"])).toEqual([1000]);
 });
 
 test("pictures of a closed board are forgotten after a while", async () => {

@@ -15,6 +15,8 @@ interface ImageCacheHost<Decoded extends Picture> {
   decode(data: string): Promise<Sizes<Decoded>>;
   /** How much all pictures may take, unless more are held. */
   maxBytes: number;
+  /** How much they may take even then. A small file can hold more than any computer: of the rest small copies have to do. */
+  mostBytes: number;
   now(): number;
 }
 
@@ -55,6 +57,11 @@ const decodersAtOnce = 2;
 /** Pictures that nobody has asked for since belong to deleted items or closed boards. */
 const forgetAfterMs = 10 * 60_000;
 
+function onlySmall<Decoded extends Picture>({ full, small }: Sizes<Decoded>): Sizes<Decoded> {
+  if (full !== small) full.close();
+  return { full: small, small };
+}
+
 export function createImageCache<Decoded extends Picture>(
   host: ImageCacheHost<Decoded>,
 ): ImageCache<Decoded> {
@@ -84,14 +91,16 @@ export function createImageCache<Decoded extends Picture>(
     return entry;
   }
 
+  function usedBytes(): number {
+    const pictures = [...entries.values()].flatMap(({ full, small }) => [...new Set([full, small])]);
+    return pictures.reduce((sum, picture) => sum + (picture ? picture.width * picture.height * 4 : 0), 0);
+  }
+
   function tidy(): void {
     const idle = [...entries]
       .filter(([data, { decoding }]) => !decoding && !isHeld(data))
       .sort(([, a], [, b]) => a.usedAt - b.usedAt);
-    let bytes = 0;
-    for (const { full, small } of entries.values()) {
-      for (const picture of new Set([full, small])) bytes += picture ? picture.width * picture.height * 4 : 0;
-    }
+    let bytes = usedBytes();
     for (const [data, entry] of idle) {
       const { full, small, usedAt } = entry;
       if (full && full !== small && bytes > host.maxBytes) {
@@ -125,7 +134,8 @@ export function createImageCache<Decoded extends Picture>(
     }
     decoders++;
     try {
-      keep(entry, await host.decode(data));
+      const sizes = await host.decode(data);
+      keep(entry, usedBytes() < host.mostBytes ? sizes : onlySmall(sizes));
       entry.decoding = undefined;
       tidy();
     } catch {

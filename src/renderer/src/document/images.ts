@@ -15,6 +15,7 @@ export const maxScale = 50;
 const cache = createImageCache<ImageBitmap>({
   decode: decodeBeside,
   maxBytes: 256 * 2 ** 20,
+  mostBytes: 2 * 2 ** 30,
   now: () => performance.now(),
 });
 

@@ -32,10 +32,13 @@ export function textPadding(font: TextFont): { x: number; y: number } {
   return { x: Math.max(2, 8 * scale), y: Math.max(1, 4 * scale) };
 }
 
+/** More than any text of ours names. The browser looks for each for a moment, and a file could list thousands. */
+const maxFamilies = 16;
+
 /** The families as CSS takes them. Names come from files too, so quotes that would end one are left out. */
 export function fontFamilyCss({ fontFamily }: TextFont): string {
   const names = (fontFamily.trim() || textFontFamily())
-    .split(",")
+    .split(",", maxFamilies)
     .map((name) => name.replace(/["\\]/g, "").trim());
   const wanted = new Set([...names.filter(Boolean), "Segoe UI"]);
   return `${[...wanted].map((name) => `"${name}"`).join(", ")}, sans-serif`;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { PageText } from "./document.ts";
 import { boxCorners } from "./rotatedBox.ts";
-import { drawnFontSize, type MeasureText, wrapText } from "./textLayout.ts";
+import { drawnFontSize, fontFamilyCss, type MeasureText, wrapText } from "./textLayout.ts";
 import {
   longestLineWidth,
   raiseToText,
@@ -148,4 +148,9 @@ it("widens whatever an earlier version made smaller than it is drawn, so that it
     const small = { ...large, width: width / 1.5, height: height / 1.5, fontSize: 28 / 1.5 };
     expect(widenToText(small, letters).width).toBeGreaterThanOrEqual(longestLineWidth(small, letters));
   }
+});
+
+it("looks only for the first of the thousand fonts that a file may name", () => {
+  const fontFamily = Array.from({ length: 1000 }, (_, index) => `font ${index}`).join();
+  expect(fontFamilyCss(box({ fontFamily }))).toMatch(/^"font 0", ("font \d+", ){15}"Segoe UI", sans-serif$/);
 });

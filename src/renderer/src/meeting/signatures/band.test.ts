@@ -4,6 +4,7 @@ import { measureSignBand, signatureSlots } from "./band.ts";
 test.each([
   [1920, 1080, 0, true, { left: 236, right: 1684, columns: 6, bottomRowY: 980, ruleTop: 936 }],
   [1920, 1080, 7, true, { ruleTop: 852 }],
+  [1920, 1080, 300, true, { ruleTop: 348 }],
   [1920, 1080, 7, false, { left: 28, right: 1892, columns: 8, ruleTop: 936 }],
   [1280, 720, 99, true, { left: 236, right: 1044, columns: 3, bottomRowY: 620, ruleTop: 8 }],
   [210, 720, 1, false, { left: 28, right: 248, columns: 1 }],

@@ -1,3 +1,4 @@
+import { clamp } from "../../../../shared/clamp.ts";
 import type { BoardPage } from "../../document/document.ts";
 import type { SlotRect } from "../../writingBoards/layout.ts";
 
@@ -55,7 +56,7 @@ export function measureSignBand(
   const ruleWidth = cramped ? slotWidth : width - 2 * margin;
   const bottomRowY = height - underSlots - slotHeight;
   const columns = Math.floor((ruleWidth + slotGap) / columnStep);
-  const rows = Math.max(1, Math.ceil(clients / columns));
+  const rows = clamp(Math.ceil(clients / columns), 1, maxRows);
   const ruleTop = Math.max(8, bottomRowY - (rows - 1) * rowStep - ruleGap - ruleHeight);
   return {
     ruleLeft: left,
