@@ -82,6 +82,11 @@ const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
 /** The larger side in mm. */
 export const thicknessOf = ({ width, height }: BoardPoint) => Math.max(width, height) / 10;
 
+/** A size of 0 is the last one known. */
+function sized(point: BoardPoint, { width, height }: BoardPoint = point): BoardPoint {
+  return thicknessOf(point) > 0 ? point : { ...point, width, height };
+}
+
 export function createBoardContacts<Own extends string = never>(
   host: BoardContactsHost<Own>,
 ): BoardContacts<"pen" | "eraser" | "undecided" | "resting" | Own> {
@@ -128,7 +133,10 @@ export function createBoardContacts<Own extends string = never>(
     touches({ deviceIndex, points }, board) {
       const touches = points
         .filter(({ contactId }) => contactId !== noContact)
-        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }));
+        .map((point) => {
+          const key = contactKey(deviceIndex, point.contactId);
+          return { key, board, point: sized(point, contacts.get(key)?.last) };
+        });
       for (const [key, contact] of [...contacts]) {
         const silent = performance.now() - contact.heard >= silentMs;
         if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {

@@ -295,6 +295,21 @@ test.each([
   expect([told, strokes().length]).toEqual([["finger up at 746"], written]);
 });
 
+test("a finger in the explanation writes nothing, though the board forgets its size for a moment", () => {
+  const { state, send, strokes, told } = setUp();
+  state.explaining = true;
+  for (const [x, size, pressed] of [
+    [0.5, finger, true],
+    [0.51, 0, true],
+    [0.6, finger, true],
+    [0.6, 0, false],
+  ] as const) {
+    const point = { contactId: 0, pressed, x, y: 0.5, width: size, height: size, pressure: 0 };
+    send({ deviceIndex: 0, points: [point] });
+  }
+  expect([strokes(), told]).toEqual([[], ["finger up at 546"]]);
+});
+
 test("in a pane that signatures have shortened, a circle goes where the pen wrote", () => {
   const { doc, state, drag, strokes, told } = setUp(800);
   drag(0, pen, 0, 200);
