@@ -52,7 +52,7 @@ export interface BoardContacts<Role> {
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
-  give(touch: Touch, role: Role): void;
+  give(touch: Pick<Touch, "key">, role: Role): void;
   /**
    * One more sample of a contact that is down, or its first. While the boards are `paused` only lasting roles hear of it.
    * One that `rests` as it lands does nothing until it lifts.
@@ -110,7 +110,7 @@ export function createBoardContacts<Own extends string = never>(
     },
   });
 
-  function give({ key }: Touch, role: Role) {
+  function give({ key }: Pick<Touch, "key">, role: Role) {
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;

@@ -167,6 +167,26 @@ describe("writing", () => {
     expect(strokes()).toEqual([[290, 380]]);
   });
 
+  test.each([
+    ["the page is turned", 100, ({ doc }: ReturnType<typeof setUp>) => Object.assign(doc, { pageIndex: 2 })],
+    ["the page is turned", felt, ({ doc }: ReturnType<typeof setUp>) => Object.assign(doc, { pageIndex: 2 })],
+    ["a capture begins", 100, ({ snip }: ReturnType<typeof setUp>) => Object.assign(snip, { on: true })],
+  ])(
+    "what lies on the board when %s, %i tenths of a mm thick, means nothing there as it lifts",
+    (_, size, act) => {
+      const page = setUp();
+      page.write(1, 0, 0.1, 0.9);
+      page.touch(1, 1, 0.5, size);
+      act(page);
+      const { pageIndex } = page.doc;
+      page.draw(1, 1, 0.5, 0.55, size);
+      page.lift(1, 1, 0.55);
+      expect(page.doc.pageIndex).toBe(pageIndex);
+      expect(page.strokes()).toEqual([[100, 860]]);
+      expect(page.snip.feed).not.toHaveBeenCalled();
+    },
+  );
+
   test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
     const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
     const [board] = roster.boards as [BoardCard, BoardCard];
