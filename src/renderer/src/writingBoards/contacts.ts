@@ -49,6 +49,8 @@ export interface BoardContacts<Role> {
   any(role: Role, deviceIndex: number): boolean;
   /** The keys of those on the board that have the role. */
   having(role: Role, deviceIndex: number): string[];
+  /** Whether something that landed on its board after it has the role. */
+  followed(key: string, by: Role): boolean;
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
@@ -153,6 +155,11 @@ export function createBoardContacts<Own extends string = never>(
       [...contacts].flatMap(([key, contact]) =>
         contact.role === role && contact.deviceIndex === board ? key : [],
       ),
+    followed(key, by) {
+      const { deviceIndex } = contacts.get(key)!;
+      const later = [...contacts].slice([...contacts.keys()].indexOf(key) + 1);
+      return later.some(([, contact]) => contact.role === by && contact.deviceIndex === deviceIndex);
+    },
     alone: hands.alone,
     give,
     follow(touch, paused, rests) {

@@ -237,6 +237,24 @@ describe("writing", () => {
   });
 });
 
+test.each([0, 1])(
+  "with one pen for each board, a finger that came %i reports before the pen leaves the line to it",
+  (reports) => {
+    const { settings, touch, lift, strokes, point } = setUp();
+    settings.subBoardSinglePoint = true;
+    for (let count = 0; count < reports; count++) touch(1, 0, 0.35, 100);
+    for (let x = 0.3; x < 0.401; x += 0.002) {
+      sendFrame({
+        deviceIndex: 1,
+        points: [point(0, x + 0.05, 0.6, 100, true), point(1, x, 0.5, pen, true)],
+      });
+    }
+    lift(1, 1, 0.4);
+    lift(1, 0, 0.45);
+    expect(strokes()).toEqual([[290, 380]]);
+  },
+);
+
 describe("erasing", () => {
   const onlyFelt = (contactId: number, x: number): EraserHull => ({
     deviceIndex: 1,

@@ -137,7 +137,11 @@ export function createHidHost(options: HidHostOptions): HidHost {
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
-      if (kind === "pen" && settings.subBoardSinglePoint) restOtherPens(touch);
+      if (kind === "pen" && settings.subBoardSinglePoint) {
+        // The little finger that came down before the pen doesn't take the line from it.
+        if (contacts.followed(touch.key, "pen")) return "resting";
+        restOtherPens(touch);
+      }
       if (!writingPage()) options.showWritingPage();
       return kind;
     },
