@@ -339,6 +339,23 @@ describe("erasing", () => {
     lift(1, 1, 0.5);
   });
 
+  test("the outline of a hand that came to rest beside a pen gives the next one no shape", () => {
+    const { write, touch, draw, lift, strokes } = setUp();
+    const wipe = () => {
+      draw(1, 1, 0.5, 0.52, 300);
+      lift(1, 1, 0.52);
+      return strokes();
+    };
+    write(1, 0, 0.1, 0.9);
+    touch(1, 1, 0.5, 300);
+    sendHull(onlyFelt(1, 0.5));
+    write(1, 0, 0.45, 0.46);
+    sendHull({ deviceIndex: 1, contactId: 1, pressed: false, vertices: [] });
+    lift(1, 1, 0.5);
+    vi.advanceTimersByTime(1000);
+    expect(wipe()).toContainEqual([510, 860]);
+  });
+
   test("a small contact right after the eraser still erases, without making the next one erase too", () => {
     const { write, touch, lift, strokes } = setUp();
     const eraseAt = (x: number, size: number) => {

@@ -218,7 +218,10 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
+    // The end of an outline is heard in any case, or it would give its shape to the next hand.
+    if (!hull.pressed || (role !== "pen" && role !== "resting")) {
+      erasers.outline(key, board, hull, role === "undecided");
+    }
   }
 
   roster.subscribe(syncRoster);
