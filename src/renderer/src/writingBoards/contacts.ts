@@ -47,8 +47,8 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board has the role. */
   any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those on the board that have the role. */
-  having(role: Role, deviceIndex: number): string[];
+  /** The keys of those that have the role, on one board or on all. */
+  having(role: Role, deviceIndex?: number): string[];
   /** Whether something that landed on its board after it has the role. */
   followed(key: string, by: Role): boolean;
   /** Whether no hand and no pen has been beside it since it landed. */
@@ -153,7 +153,7 @@ export function createBoardContacts<Own extends string = never>(
       [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
     having: (role, board) =>
       [...contacts].flatMap(([key, contact]) =>
-        contact.role === role && contact.deviceIndex === board ? key : [],
+        contact.role === role && (board === undefined || contact.deviceIndex === board) ? key : [],
       ),
     followed(key, by) {
       const { deviceIndex } = contacts.get(key)!;

@@ -176,6 +176,16 @@ test("a palm that lay beside the pen leaves the page alone that was turned to", 
   expect([doc.pageIndex, told]).toEqual([0, []]);
 });
 
+test("a hand that leaned on the live page wipes nothing there as it slides off another page", () => {
+  const { doc, ink, drag, strokes, told } = setUp();
+  drag(0, pen, 200, 0);
+  drag(1, eraser, 10, 0, false);
+  ink.pause();
+  doc.pageIndex = 0;
+  drag(1, eraser, 200, 0);
+  expect([doc.pageIndex, strokes().length, told]).toEqual([0, 1, []]);
+});
+
 test("a line that is cut under the pen goes on without a gap, and ends in a point only where the pen lifts", () => {
   const { ink, drag, touch, strokes } = setUp();
   drag(0, pen, 200, 0, false);
