@@ -255,6 +255,17 @@ test.each([0, 1])(
   },
 );
 
+test.fails("the little finger that slides along under a fine pen draws no line of its own", () => {
+  const { point, strokes } = setUp();
+  for (let step = 0; step <= 50; step++) {
+    const x = 0.3 + step / 500;
+    sendFrame({ deviceIndex: 1, points: [point(0, x, 0.5, pen, true), point(1, x + 0.02, 0.54, 100, true)] });
+    vi.advanceTimersByTime(10);
+  }
+  sendFrame({ deviceIndex: 1, points: [point(0, 0.4, 0.5, pen, false), point(1, 0.42, 0.54, 100, false)] });
+  expect(strokes()).toEqual([[290, 380]]);
+});
+
 describe("erasing", () => {
   const onlyFelt = (contactId: number, x: number): EraserHull => ({
     deviceIndex: 1,
