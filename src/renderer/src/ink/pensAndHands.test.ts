@@ -177,3 +177,38 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
 ])("%s", (_, contacts, did) => {
   expect(play(contacts)).toEqual(did);
 });
+
+/** What people mean, and the rule doesn't see yet. */
+test.fails.each<[string, Record<string, Contact>, Record<string, string>]>([
+  [
+    "who wipes slowly wipes too: of 35 mm a second nothing comes off",
+    { felt: line(50, 0, 2000, 0, 70) },
+    { felt: "eraser from 0" },
+  ],
+  [
+    "a pupil writes with the finger 20 cm beside a fine pen: he is taken for the hand that holds it",
+    { pen: line(3, 0, 900, 0, 100), finger: line(12, 100, 600, 200, 280) },
+    { pen: "pen at once", finger: "pen from 100" },
+  ],
+  [
+    "a quick stroke on the spot that was just wiped stays: it is over before anybody may write there",
+    { palm: wiping(60, 100), pen: line(3, 830, 920, 110, 150) },
+    { palm: "eraser from 0", pen: "pen from 830" },
+  ],
+])("%s", (_, contacts, did) => {
+  expect(play(contacts)).toEqual(did);
+});
+
+test.fails("a pen whose lift was never told silences the fingers around it for no more than a while", () => {
+  const did: string[] = [];
+  const hands = createPensAndHands<Print>({
+    print: (report) => ({ ...report }),
+    sizeOf: (thickness) => (thickness <= 5 ? "fine" : "small"),
+    handToTip: 3,
+    become: (key, kind) => did.push(`${key} ${kind}`),
+  });
+  hands.follow("pen", 0, { x: 0, y: 0, width: 3, height: 3 });
+  vi.advanceTimersByTime(60_000);
+  for (let x = 50; x < 100; x += 5) hands.follow("finger", 0, { x, y: 0, width: 12, height: 12 });
+  expect(did).toEqual(["pen pen", "finger pen"]);
+});

@@ -47,12 +47,14 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board has the role. */
   any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those on the board that have the role. */
-  having(role: Role, deviceIndex: number): string[];
+  /** The keys of those that have the role, on one board or on all. */
+  having(role: Role, deviceIndex?: number): string[];
+  /** Whether something that landed on its board after it has the role. */
+  followed(key: string, by: Role): boolean;
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
-  give(touch: Touch, role: Role): void;
+  give(touch: Pick<Touch, "key">, role: Role): void;
   /**
    * One more sample of a contact that is down, or its first. While the boards are `paused` only lasting roles hear of it.
    * One that `rests` as it lands does nothing until it lifts.
@@ -82,6 +84,11 @@ const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
 /** The larger side in mm. */
 export const thicknessOf = ({ width, height }: BoardPoint) => Math.max(width, height) / 10;
 
+/** A size of 0 is the last one known. */
+function sized(point: BoardPoint, { width, height }: BoardPoint = point): BoardPoint {
+  return thicknessOf(point) > 0 ? point : { ...point, width, height };
+}
+
 export function createBoardContacts<Own extends string = never>(
   host: BoardContactsHost<Own>,
 ): BoardContacts<"pen" | "eraser" | "undecided" | "resting" | Own> {
@@ -105,7 +112,7 @@ export function createBoardContacts<Own extends string = never>(
     },
   });
 
-  function give({ key }: Touch, role: Role) {
+  function give({ key }: Pick<Touch, "key">, role: Role) {
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
@@ -128,7 +135,10 @@ export function createBoardContacts<Own extends string = never>(
     touches({ deviceIndex, points }, board) {
       const touches = points
         .filter(({ contactId }) => contactId !== noContact)
-        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }));
+        .map((point) => {
+          const key = contactKey(deviceIndex, point.contactId);
+          return { key, board, point: sized(point, contacts.get(key)?.last) };
+        });
       for (const [key, contact] of [...contacts]) {
         const silent = performance.now() - contact.heard >= silentMs;
         if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {
@@ -143,8 +153,13 @@ export function createBoardContacts<Own extends string = never>(
       [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
     having: (role, board) =>
       [...contacts].flatMap(([key, contact]) =>
-        contact.role === role && contact.deviceIndex === board ? key : [],
+        contact.role === role && (board === undefined || contact.deviceIndex === board) ? key : [],
       ),
+    followed(key, by) {
+      const { deviceIndex } = contacts.get(key)!;
+      const later = [...contacts].slice([...contacts.keys()].indexOf(key) + 1);
+      return later.some(([, contact]) => contact.role === by && contact.deviceIndex === deviceIndex);
+    },
     alone: hands.alone,
     give,
     follow(touch, paused, rests) {

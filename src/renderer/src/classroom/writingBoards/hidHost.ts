@@ -66,6 +66,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const fresh = createFreshBoards();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
+  /** How things stood when each board was last heard of. */
+  const heard = new Map<number, { away: boolean; snips: boolean }>();
   let locked = false;
 
   function samplesAt(board: BoardCard, ...points: (BoardPoint | undefined)[]): StrokePoint[] {
@@ -135,17 +137,21 @@ export function createHidHost(options: HidHostOptions): HidHost {
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
-      if (kind === "pen" && settings.subBoardSinglePoint) restOtherPens(touch);
+      if (kind === "pen" && settings.subBoardSinglePoint) {
+        // The little finger that came down before the pen doesn't take the line from it.
+        if (contacts.followed(touch.key, "pen")) return "resting";
+        restOtherPens(touch);
+      }
       if (!writingPage()) options.showWritingPage();
       return kind;
     },
   });
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
-  function restOtherPens({ board, point }: Touch) {
+  function restOtherPens({ board }: Touch) {
     for (const key of contacts.having("pen", board.deviceIndex)) {
       if (ink.speck(key)) ink.drop(key);
-      contacts.give({ key, board, point }, "resting");
+      contacts.give({ key }, "resting");
     }
   }
 
@@ -161,6 +167,15 @@ export function createHidHost(options: HidHostOptions): HidHost {
     contacts.keep((deviceIndex) => !!present.get(deviceIndex));
     fresh.note([...present].flatMap(([deviceIndex, position]) => (position ? deviceIndex : [])));
     known = present;
+  }
+
+  /** What lay on the board when the page was turned away or a snip began has nothing to do with that. */
+  function restWhatLay(deviceIndex: number) {
+    const [away, snips] = [!writingPage(), aiSnip.takes(deviceIndex)];
+    const before = heard.get(deviceIndex) ?? { away, snips };
+    heard.set(deviceIndex, { away, snips });
+    if (!(away && !before.away) && !(snips && !before.snips)) return;
+    for (const key of contacts.having("undecided", deviceIndex)) contacts.give({ key }, "resting");
   }
 
   /** Who draws a box when the snip is over writes on, unless somebody has the board's only pen. */
@@ -183,6 +198,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
+    restWhatLay(deviceIndex);
     for (const touch of contacts.touches(frame, board)) {
       if (!touch.point.pressed) {
         contacts.lift(touch);
@@ -202,7 +218,10 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
+    // The end of an outline is heard in any case, or it would give its shape to the next hand.
+    if (!hull.pressed || (role !== "pen" && role !== "resting")) {
+      erasers.outline(key, board, hull, role === "undecided");
+    }
   }
 
   roster.subscribe(syncRoster);

@@ -53,6 +53,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const fresh = createFreshBoards();
   let erased = false;
   let rested = false;
+  let live = true;
   const erasers = createBoardErasers({
     doc,
     history: noHistory,
@@ -173,6 +174,13 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     contacts.follow(touch, paused, lay);
   }
 
+  /** What lay on the boards as the live page was turned away neither brings it back nor wipes there. */
+  function restWhatLay(): void {
+    const left = live && isFrozen(doc);
+    live = !isFrozen(doc);
+    if (left) for (const key of contacts.having("undecided")) contacts.give({ key }, "resting");
+  }
+
   const resting = () => !!host.fingers()?.snipping() || host.editing() || host.dialogOpen();
 
   api.onBoardsFrame((frame) => {
@@ -181,6 +189,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     const rests = resting();
     if (rests && !rested) contacts.pause();
     rested = rests;
+    restWhatLay();
     for (const touch of contacts.touches(frame, board)) receive(touch, rests);
   });
 
@@ -189,7 +198,10 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!board || resting()) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
+    // The end of an outline is heard in any case, or it would give its shape to the next hand.
+    if (!hull.pressed || (role !== "pen" && role !== "resting")) {
+      erasers.outline(key, board, hull, role === "undecided");
+    }
   });
 
   host.roster.subscribe(() => {
