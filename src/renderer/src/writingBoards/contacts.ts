@@ -33,6 +33,8 @@ interface BoardContactsHost<Own extends string> {
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
   /** By the larger side, in mm. */
   sizeOf(thickness: number): ContactSize;
+  /** What the board shows and is asked for. What landed before that changed has nothing to do with it. */
+  scene(deviceIndex: number): string;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -47,10 +49,8 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board has the role. */
   any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those that have the role, on one board or on all. */
-  having(role: Role, deviceIndex?: number): string[];
-  /** Whether something that landed on its board after it has the role. */
-  followed(key: string, by: Role): boolean;
+  /** The keys of those on the board that have the role. */
+  having(role: Role, deviceIndex: number): string[];
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
@@ -70,6 +70,8 @@ export interface BoardContacts<Role> {
 interface Contact<Role> {
   role: Role;
   deviceIndex: number;
+  /** As it was when the contact landed. */
+  scene: string;
   last?: BoardPoint;
   heard: number;
 }
@@ -106,8 +108,11 @@ export function createBoardContacts<Own extends string = never>(
     }),
     become(key, kind, way) {
       const touch = way.at(-1)!;
-      give(touch, kind === "pen" || kind === "eraser" ? host.begin(kind, touch) : kind);
-      const role = roles[contacts.get(key)!.role];
+      const contact = contacts.get(key)!;
+      const begins =
+        (kind === "pen" || kind === "eraser") && contact.scene === host.scene(contact.deviceIndex);
+      give(touch, begins ? host.begin(kind, touch) : "resting");
+      const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
     },
   });
@@ -153,13 +158,8 @@ export function createBoardContacts<Own extends string = never>(
       [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
     having: (role, board) =>
       [...contacts].flatMap(([key, contact]) =>
-        contact.role === role && (board === undefined || contact.deviceIndex === board) ? key : [],
+        contact.role === role && contact.deviceIndex === board ? key : [],
       ),
-    followed(key, by) {
-      const { deviceIndex } = contacts.get(key)!;
-      const later = [...contacts].slice([...contacts.keys()].indexOf(key) + 1);
-      return later.some(([, contact]) => contact.role === by && contact.deviceIndex === deviceIndex);
-    },
     alone: hands.alone,
     give,
     follow(touch, paused, rests) {
@@ -168,7 +168,12 @@ export function createBoardContacts<Own extends string = never>(
       const lands = !contacts.has(key);
       // A pen that comes while the boards are paused writes as soon as it may.
       if (lands && paused && !rests) return;
-      const contact = contacts.get(key) ?? { role: rests ? "resting" : "undecided", deviceIndex, heard: 0 };
+      const contact = contacts.get(key) ?? {
+        role: rests ? "resting" : "undecided",
+        deviceIndex,
+        scene: host.scene(deviceIndex),
+        heard: 0,
+      };
       contacts.set(key, contact);
       const { role, last } = contact;
       contact.last = point;

@@ -255,7 +255,7 @@ test.each([0, 1])(
   },
 );
 
-test.fails("the little finger that slides along under a fine pen draws no line of its own", () => {
+test("the little finger that slides along under a fine pen draws no line of its own", () => {
   const { point, strokes } = setUp();
   for (let step = 0; step <= 50; step++) {
     const x = 0.3 + step / 500;

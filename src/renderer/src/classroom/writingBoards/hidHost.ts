@@ -66,8 +66,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const fresh = createFreshBoards();
   /** The position that each board writes in; 0 for one that reports nothing. */
   let known = new Map<number, number>();
-  /** How things stood when each board was last heard of. */
-  const heard = new Map<number, { away: boolean; snips: boolean }>();
   let locked = false;
 
   function samplesAt(board: BoardCard, ...points: (BoardPoint | undefined)[]): StrokePoint[] {
@@ -134,14 +132,11 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const contacts = createBoardContacts({
     roles: { pen, eraser, undecided, snip },
     sizeOf,
+    scene: (deviceIndex) => `${writingPage()} ${aiSnip.takes(deviceIndex)}`,
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
-      if (kind === "pen" && settings.subBoardSinglePoint) {
-        // The little finger that came down before the pen doesn't take the line from it.
-        if (contacts.followed(touch.key, "pen")) return "resting";
-        restOtherPens(touch);
-      }
+      if (kind === "pen" && settings.subBoardSinglePoint) restOtherPens(touch);
       if (!writingPage()) options.showWritingPage();
       return kind;
     },
@@ -169,15 +164,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
     known = present;
   }
 
-  /** What lay on the board when the page was turned away or a snip began has nothing to do with that. */
-  function restWhatLay(deviceIndex: number) {
-    const [away, snips] = [!writingPage(), aiSnip.takes(deviceIndex)];
-    const before = heard.get(deviceIndex) ?? { away, snips };
-    heard.set(deviceIndex, { away, snips });
-    if (!(away && !before.away) && !(snips && !before.snips)) return;
-    for (const key of contacts.having("undecided", deviceIndex)) contacts.give({ key }, "resting");
-  }
-
   /** Who draws a box when the snip is over writes on, unless somebody has the board's only pen. */
   function leaveSnip(touch: Touch) {
     const { deviceIndex } = touch.board;
@@ -198,7 +184,6 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const resting = asked || locked || !place.rect(board);
     if (resting) contacts.pause(deviceIndex);
-    restWhatLay(deviceIndex);
     for (const touch of contacts.touches(frame, board)) {
       if (!touch.point.pressed) {
         contacts.lift(touch);

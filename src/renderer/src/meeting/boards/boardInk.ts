@@ -53,7 +53,6 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const fresh = createFreshBoards();
   let erased = false;
   let rested = false;
-  let live = true;
   const erasers = createBoardErasers({
     doc,
     history: noHistory,
@@ -159,6 +158,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
     sizeOf,
+    scene: () => String(isFrozen(doc)),
     begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
   });
 
@@ -174,13 +174,6 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     contacts.follow(touch, paused, lay);
   }
 
-  /** What lay on the boards as the live page was turned away neither brings it back nor wipes there. */
-  function restWhatLay(): void {
-    const left = live && isFrozen(doc);
-    live = !isFrozen(doc);
-    if (left) for (const key of contacts.having("undecided")) contacts.give({ key }, "resting");
-  }
-
   const resting = () => !!host.fingers()?.snipping() || host.editing() || host.dialogOpen();
 
   api.onBoardsFrame((frame) => {
@@ -189,7 +182,6 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     const rests = resting();
     if (rests && !rested) contacts.pause();
     rested = rests;
-    restWhatLay();
     for (const touch of contacts.touches(frame, board)) receive(touch, rests);
   });
 
