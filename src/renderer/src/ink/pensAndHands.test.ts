@@ -36,7 +36,6 @@ function play(contacts: Record<string, Contact>): Record<string, string> {
   const hands = createPensAndHands<Print & { at: number }>({
     print: (report) => ({ ...report }),
     sizeOf: (thickness) => (thickness >= 20 ? "large" : thickness <= 5 ? "fine" : "small"),
-    handToTip: 3,
     become(key, kind, way) {
       did[key] = kind === "resting" ? kind : `${kind} ${way.length > 1 ? `from ${way[0]!.at}` : "at once"}`;
     },
@@ -174,6 +173,30 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     { pen: line(3, 0, 900, 0, 200), knuckle: line(12, 100, 900, 0, 100, 150) },
     { pen: "pen at once", knuckle: "resting" },
   ],
+  ["who wipes slowly wipes too", { felt: line(50, 0, 2000, 0, 70) }, { felt: "eraser from 0" }],
+  [
+    "somebody writes with the finger 20 cm beside a fine pen",
+    { pen: line(3, 0, 900, 0, 100), finger: line(12, 100, 600, 200, 280) },
+    { pen: "pen at once", finger: "pen from 100" },
+  ],
+  [
+    "a quick stroke on the spot that was just wiped stays",
+    { palm: wiping(60, 100), pen: line(3, 830, 920, 110, 150) },
+    { palm: "eraser from 0", pen: "pen from 830" },
+  ],
 ])("%s", (_, contacts, did) => {
   expect(play(contacts)).toEqual(did);
+});
+
+test("a pen whose lift was never told silences the fingers around it for no more than a while", () => {
+  const did: string[] = [];
+  const hands = createPensAndHands<Print>({
+    print: (report) => ({ ...report }),
+    sizeOf: (thickness) => (thickness <= 5 ? "fine" : "small"),
+    become: (key, kind) => did.push(`${key} ${kind}`),
+  });
+  hands.follow("pen", 0, { x: 0, y: 0, width: 3, height: 3 });
+  vi.advanceTimersByTime(60_000);
+  for (let x = 50; x < 100; x += 5) hands.follow("finger", 0, { x, y: 0, width: 12, height: 12 });
+  expect(did).toEqual(["pen pen", "finger pen"]);
 });

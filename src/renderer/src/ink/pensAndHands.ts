@@ -21,8 +21,6 @@ export interface Print {
 interface PensAndHandsHost<Report> {
   print(report: Report): Print;
   sizeOf(thickness: number, report: Report): ContactSize;
-  /** What is so many times as thick as the pen beside it belongs to its hand, where the size alone doesn't tell. */
-  handToTip?: number;
   /** It is something else from now on. What writes or wipes does so from the first report. */
   become(key: string, kind: ContactKind, way: readonly Report[]): void;
 }
@@ -62,8 +60,12 @@ interface Contact<Report> {
 
 /** From the tip of a pen to the hand that holds it, at most. What is farther away is somebody else. */
 const reachMm = 300;
+/** Whatever is so many times as thick as a tip that is half as near belongs to the hand that holds it. */
+const fingerToTip = 3;
 /** Whoever writes or wipes shows it within this time. */
-const memoryMs = 500;
+const memoryMs = 1000;
+/** A dot or a dab takes less. */
+const tapMs = 500;
 /** Who has gone so far writes. */
 const writeMm = 4;
 /** What a hand does below that is no move: boards tell its place only roughly. */
@@ -92,7 +94,6 @@ const sizes: readonly ContactSize[] = ["pen", "fine", "small", "finger", "large"
 
 export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): PensAndHands<Report> {
   type Its = Contact<Report>;
-  const { handToTip = Number.POSITIVE_INFINITY } = host;
   const contacts = new Map<string, Its>();
   /** Hands that have wiped. */
   let lifted: { surface: number; until: number; print: Print }[] = [];
@@ -124,19 +125,28 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
   const isHand = ({ size, kind }: Its) => size === "large" || kind === "resting";
   const stirs = (contact: Its) => gone(contact, stirMs) > 0;
   const wipes = (contact: Its) => isHand(contact) && contact.kind !== "resting" && stirs(contact);
-  /** Whether the contact can be a part of the hand that holds the pen. */
+  /** Nobody may ever hear of a finger's lift at the screen. */
+  const writes = (contact: Its) => contact.kind === "pen" && performance.now() - place(contact).at < memoryMs;
+
+  const apart = (one: Its, other: Its) =>
+    Math.hypot(place(one).x - place(other).x, place(one).y - place(other).y);
+
+  const beside = (contact: Its): Its[] =>
+    [...contacts.values()].filter(
+      (other) =>
+        other !== contact &&
+        other.surface === contact.surface &&
+        other.way.length > 0 &&
+        apart(contact, other) <= reachMm,
+    );
+
+  /** Whether the contact can be a part of the hand that holds the pen beside it. */
   const holds = (contact: Its, pen: Its) =>
     isHand(contact) ||
-    (contact.size !== "pen" && pen.thickness > 0 && contact.thickness >= handToTip * pen.thickness);
-
-  function beside(contact: Its): Its[] {
-    const { x, y } = place(contact);
-    return [...contacts.values()].filter((other) => {
-      if (other === contact || other.surface !== contact.surface || other.way.length === 0) return false;
-      const at = place(other);
-      return Math.hypot(at.x - x, at.y - y) <= reachMm;
-    });
-  }
+    (contact.size !== "pen" &&
+      pen.thickness > 0 &&
+      contact.thickness >= fingerToTip * pen.thickness &&
+      apart(contact, pen) <= reachMm / 2);
 
   /** Until when parts of a hand that has wiped at that very place may still be there. */
   function leftUntil(surface: number, { x, y }: Print): number {
@@ -155,7 +165,8 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     contact.kind = kind;
     const way = contact.way.map(({ report }) => report);
     host.become(key, kind, way);
-    if (kind !== "pen") return;
+    // The host may have put it to rest instead.
+    if (contact.kind !== "pen") return;
     tips.set(contact.surface, contact.thickness);
     const others = beside(contact);
     for (const [other, its] of contacts) {
@@ -169,30 +180,31 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
   function kindOf(contact: Its, lands: boolean): ContactKind {
     const { size } = contact;
     const others = beside(contact);
-    contact.alone &&= !others.some((other) => other.kind === "pen" || isHand(other));
+    contact.alone &&= !others.some((other) => writes(other) || isHand(other));
     if (size === "pen") return "pen";
     if (size === "finger") return "undecided";
     if (size === "fine" && lands && !others.some(wipes) && !contact.after) return "pen";
-    if (others.some((other) => other.kind === "pen" && holds(contact, other))) return "resting";
+    if (others.some((other) => writes(other) && holds(contact, other))) return "resting";
     const leaves = (limit: number) => (hand: Its) => gone(contact, memoryMs, hand) >= limit;
     if (size === "large") {
       const leaning = others.filter(({ kind }) => kind === "resting");
       return gone(contact) >= wipeMm && leaning.every(leaves(wipeMm)) ? "eraser" : "undecided";
     }
-    const writes =
-      distance(contact.way[0]!, place(contact)) >= writeMm &&
+    const own = distance(contact.way[0]!, place(contact));
+    const goesItsWay =
+      own >= writeMm &&
       others
         .filter(isHand)
         // What a wiping hand holds turns with it.
         .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 2 : 0))(hand));
-    return writes && performance.now() >= contact.after ? "pen" : "undecided";
+    return goesItsWay && (own >= wipeMm || performance.now() >= contact.after) ? "pen" : "undecided";
   }
 
   /** What it was that has lifted before it showed. */
   function brief(contact: Its): ContactKind {
     const { size, thickness, landed, alone, surface } = contact;
     const others = beside(contact);
-    const short = performance.now() - landed < memoryMs;
+    const short = performance.now() - landed < tapMs;
     if (size === "finger") return "undecided";
     if (size === "large") return short && !others.some(isHand) ? "eraser" : "resting";
     const dot = alone || (short && thickness <= (tips.get(surface) ?? 0) && !others.some(wipes));

@@ -33,6 +33,8 @@ interface BoardContactsHost<Own extends string> {
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
   /** By the larger side, in mm. */
   sizeOf(thickness: number): ContactSize;
+  /** What the board shows and is asked for. What landed before that changed has nothing to do with it. */
+  scene(deviceIndex: number): string;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -52,7 +54,7 @@ export interface BoardContacts<Role> {
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
-  give(touch: Touch, role: Role): void;
+  give(touch: Pick<Touch, "key">, role: Role): void;
   /**
    * One more sample of a contact that is down, or its first. While the boards are `paused` only lasting roles hear of it.
    * One that `rests` as it lands does nothing until it lifts.
@@ -68,6 +70,8 @@ export interface BoardContacts<Role> {
 interface Contact<Role> {
   role: Role;
   deviceIndex: number;
+  /** As it was when the contact landed. */
+  scene: string;
   last?: BoardPoint;
   heard: number;
 }
@@ -81,6 +85,11 @@ const idle: ContactRole = { follow() {}, lift() {}, stop() {} };
 
 /** The larger side in mm. */
 export const thicknessOf = ({ width, height }: BoardPoint) => Math.max(width, height) / 10;
+
+/** A size of 0 is the last one known. */
+function sized(point: BoardPoint, { width, height }: BoardPoint = point): BoardPoint {
+  return thicknessOf(point) > 0 ? point : { ...point, width, height };
+}
 
 export function createBoardContacts<Own extends string = never>(
   host: BoardContactsHost<Own>,
@@ -99,13 +108,16 @@ export function createBoardContacts<Own extends string = never>(
     }),
     become(key, kind, way) {
       const touch = way.at(-1)!;
-      give(touch, kind === "pen" || kind === "eraser" ? host.begin(kind, touch) : kind);
-      const role = roles[contacts.get(key)!.role];
+      const contact = contacts.get(key)!;
+      const begins =
+        (kind === "pen" || kind === "eraser") && contact.scene === host.scene(contact.deviceIndex);
+      give(touch, begins ? host.begin(kind, touch) : "resting");
+      const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
     },
   });
 
-  function give({ key }: Touch, role: Role) {
+  function give({ key }: Pick<Touch, "key">, role: Role) {
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
@@ -128,7 +140,10 @@ export function createBoardContacts<Own extends string = never>(
     touches({ deviceIndex, points }, board) {
       const touches = points
         .filter(({ contactId }) => contactId !== noContact)
-        .map((point) => ({ key: contactKey(deviceIndex, point.contactId), board, point }));
+        .map((point) => {
+          const key = contactKey(deviceIndex, point.contactId);
+          return { key, board, point: sized(point, contacts.get(key)?.last) };
+        });
       for (const [key, contact] of [...contacts]) {
         const silent = performance.now() - contact.heard >= silentMs;
         if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {
@@ -153,7 +168,12 @@ export function createBoardContacts<Own extends string = never>(
       const lands = !contacts.has(key);
       // A pen that comes while the boards are paused writes as soon as it may.
       if (lands && paused && !rests) return;
-      const contact = contacts.get(key) ?? { role: rests ? "resting" : "undecided", deviceIndex, heard: 0 };
+      const contact = contacts.get(key) ?? {
+        role: rests ? "resting" : "undecided",
+        deviceIndex,
+        scene: host.scene(deviceIndex),
+        heard: 0,
+      };
       contacts.set(key, contact);
       const { role, last } = contact;
       contact.last = point;

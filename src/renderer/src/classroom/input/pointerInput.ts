@@ -114,7 +114,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       if (thickness >= settings.mainScreenEraserThreshold) return "large";
       return thickness <= finePx ? "fine" : "small";
     },
-    handToTip: 3,
     become,
   });
   /** The erasers that are down at the same time share an undo step. */

@@ -167,6 +167,26 @@ describe("writing", () => {
     expect(strokes()).toEqual([[290, 380]]);
   });
 
+  test.each([
+    ["the page is turned", 100, ({ doc }: ReturnType<typeof setUp>) => Object.assign(doc, { pageIndex: 2 })],
+    ["the page is turned", felt, ({ doc }: ReturnType<typeof setUp>) => Object.assign(doc, { pageIndex: 2 })],
+    ["a capture begins", 100, ({ snip }: ReturnType<typeof setUp>) => Object.assign(snip, { on: true })],
+  ])(
+    "what lies on the board when %s, %i tenths of a mm thick, means nothing there as it lifts",
+    (_, size, act) => {
+      const page = setUp();
+      page.write(1, 0, 0.1, 0.9);
+      page.touch(1, 1, 0.5, size);
+      act(page);
+      const { pageIndex } = page.doc;
+      page.draw(1, 1, 0.5, 0.55, size);
+      page.lift(1, 1, 0.55);
+      expect(page.doc.pageIndex).toBe(pageIndex);
+      expect(page.strokes()).toEqual([[100, 860]]);
+      expect(page.snip.feed).not.toHaveBeenCalled();
+    },
+  );
+
   test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
     const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
     const [board] = roster.boards as [BoardCard, BoardCard];
@@ -215,6 +235,35 @@ describe("writing", () => {
     both(0.8, 0.5);
     expect(strokes()).toHaveLength(2);
   });
+});
+
+test.each([0, 1])(
+  "with one pen for each board, a finger that came %i reports before the pen leaves the line to it",
+  (reports) => {
+    const { settings, touch, lift, strokes, point } = setUp();
+    settings.subBoardSinglePoint = true;
+    for (let count = 0; count < reports; count++) touch(1, 0, 0.35, 100);
+    for (let x = 0.3; x < 0.401; x += 0.002) {
+      sendFrame({
+        deviceIndex: 1,
+        points: [point(0, x + 0.05, 0.6, 100, true), point(1, x, 0.5, pen, true)],
+      });
+    }
+    lift(1, 1, 0.4);
+    lift(1, 0, 0.45);
+    expect(strokes()).toEqual([[290, 380]]);
+  },
+);
+
+test("the little finger that slides along under a fine pen draws no line of its own", () => {
+  const { point, strokes } = setUp();
+  for (let step = 0; step <= 50; step++) {
+    const x = 0.3 + step / 500;
+    sendFrame({ deviceIndex: 1, points: [point(0, x, 0.5, pen, true), point(1, x + 0.02, 0.54, 100, true)] });
+    vi.advanceTimersByTime(10);
+  }
+  sendFrame({ deviceIndex: 1, points: [point(0, 0.4, 0.5, pen, false), point(1, 0.42, 0.54, 100, false)] });
+  expect(strokes()).toEqual([[290, 380]]);
 });
 
 describe("erasing", () => {
@@ -299,6 +348,23 @@ describe("erasing", () => {
     vi.advanceTimersByTime(16);
     expect(view.showHidEraser).not.toHaveBeenCalled();
     lift(1, 1, 0.5);
+  });
+
+  test("the outline of a hand that came to rest beside a pen gives the next one no shape", () => {
+    const { write, touch, draw, lift, strokes } = setUp();
+    const wipe = () => {
+      draw(1, 1, 0.5, 0.52, 300);
+      lift(1, 1, 0.52);
+      return strokes();
+    };
+    write(1, 0, 0.1, 0.9);
+    touch(1, 1, 0.5, 300);
+    sendHull(onlyFelt(1, 0.5));
+    write(1, 0, 0.45, 0.46);
+    sendHull({ deviceIndex: 1, contactId: 1, pressed: false, vertices: [] });
+    lift(1, 1, 0.5);
+    vi.advanceTimersByTime(1000);
+    expect(wipe()).toContainEqual([510, 860]);
   });
 
   test("a small contact right after the eraser still erases, without making the next one erase too", () => {

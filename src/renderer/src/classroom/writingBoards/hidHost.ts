@@ -132,6 +132,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const contacts = createBoardContacts({
     roles: { pen, eraser, undecided, snip },
     sizeOf,
+    scene: (deviceIndex) => `${writingPage()} ${aiSnip.takes(deviceIndex)}`,
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
@@ -142,10 +143,10 @@ export function createHidHost(options: HidHostOptions): HidHost {
   });
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
-  function restOtherPens({ board, point }: Touch) {
+  function restOtherPens({ board }: Touch) {
     for (const key of contacts.having("pen", board.deviceIndex)) {
       if (ink.speck(key)) ink.drop(key);
-      contacts.give({ key, board, point }, "resting");
+      contacts.give({ key }, "resting");
     }
   }
 
@@ -202,7 +203,10 @@ export function createHidHost(options: HidHostOptions): HidHost {
     if (!board) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
+    // The end of an outline is heard in any case, or it would give its shape to the next hand.
+    if (!hull.pressed || (role !== "pen" && role !== "resting")) {
+      erasers.outline(key, board, hull, role === "undecided");
+    }
   }
 
   roster.subscribe(syncRoster);

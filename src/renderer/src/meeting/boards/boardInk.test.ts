@@ -176,6 +176,16 @@ test("a palm that lay beside the pen leaves the page alone that was turned to", 
   expect([doc.pageIndex, told]).toEqual([0, []]);
 });
 
+test("a hand that leaned on the live page wipes nothing there as it slides off another page", () => {
+  const { doc, ink, drag, strokes, told } = setUp();
+  drag(0, pen, 200, 0);
+  drag(1, eraser, 10, 0, false);
+  ink.pause();
+  doc.pageIndex = 0;
+  drag(1, eraser, 200, 0);
+  expect([doc.pageIndex, strokes().length, told]).toEqual([0, 1, []]);
+});
+
 test("a line that is cut under the pen goes on without a gap, and ends in a point only where the pen lifts", () => {
   const { ink, drag, touch, strokes } = setUp();
   drag(0, pen, 200, 0, false);
@@ -293,6 +303,21 @@ test.each([
   drag(0, finger, 0, 200);
   drag(0, pen, 0, 300);
   expect([told, strokes().length]).toEqual([["finger up at 746"], written]);
+});
+
+test("a finger in the explanation writes nothing, though the board forgets its size for a moment", () => {
+  const { state, send, strokes, told } = setUp();
+  state.explaining = true;
+  for (const [x, size, pressed] of [
+    [0.5, finger, true],
+    [0.51, 0, true],
+    [0.6, finger, true],
+    [0.6, 0, false],
+  ] as const) {
+    const point = { contactId: 0, pressed, x, y: 0.5, width: size, height: size, pressure: 0 };
+    send({ deviceIndex: 0, points: [point] });
+  }
+  expect([strokes(), told]).toEqual([[], ["finger up at 546"]]);
 });
 
 test("in a pane that signatures have shortened, a circle goes where the pen wrote", () => {

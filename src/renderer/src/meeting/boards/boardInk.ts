@@ -158,6 +158,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
     sizeOf,
+    scene: () => String(isFrozen(doc)),
     begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
   });
 
@@ -189,7 +190,10 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     if (!board || resting()) return;
     const key = contactKey(hull.deviceIndex, hull.contactId);
     const role = contacts.role(key);
-    if (role !== "pen" && role !== "resting") erasers.outline(key, board, hull, role === "undecided");
+    // The end of an outline is heard in any case, or it would give its shape to the next hand.
+    if (!hull.pressed || (role !== "pen" && role !== "resting")) {
+      erasers.outline(key, board, hull, role === "undecided");
+    }
   });
 
   host.roster.subscribe(() => {
