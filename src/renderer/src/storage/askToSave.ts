@@ -5,7 +5,7 @@ import { ask } from "../ui/prompt.ts";
 export async function askToSave(
   title: MessageKey,
   save: () => Promise<boolean>,
-  saved?: Promise<void>,
+  saved?: Promise<unknown>,
 ): Promise<boolean> {
   const answer = await ask({
     title: text(title),
@@ -16,7 +16,13 @@ export async function askToSave(
       { id: "discard", label: text("common.dont_save") },
       { id: "cancel", label: text("common.cancel") },
     ],
-    bind: (finish) => void saved?.then(() => finish("discard")),
+    bind(finish) {
+      // What has failed is told elsewhere, and the question stays.
+      saved?.then(
+        () => finish("discard"),
+        () => {},
+      );
+    },
   });
   return answer === "discard" || (answer === "save" && (await save()));
 }

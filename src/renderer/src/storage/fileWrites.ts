@@ -13,6 +13,8 @@ export interface FileWrites {
   pressedAgain(): void;
 }
 
+/** People wait no longer than this for a file that they may give up. */
+export const fileLimitMs = 60_000;
 /** Long enough to be read. For all of an upload the card would lie over what people write. */
 const tellingMs = 5000;
 

@@ -12,7 +12,7 @@ import { boardBox } from "../document/zoom.ts";
 import type { MessageKey } from "../language.ts";
 import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
-import type { FileWrites } from "./fileWrites.ts";
+import { type FileWrites, fileLimitMs } from "./fileWrites.ts";
 import { createHandover, type Handover } from "./handover.ts";
 import { joinSessions, withinPages } from "./joinSessions.ts";
 import { readSession } from "./stretches.ts";
@@ -92,9 +92,6 @@ const keepMs = 30_000;
 
 /** A slow disk holds a job up no longer than this. */
 const keepNowLimitMs = 5000;
-
-/** People wait no longer than this for a file that they may give up. */
-const fileLimitMs = 60_000;
 
 /** While an exit is held up people write on, and a computer that shuts down costs no more work than this. */
 const keepAtEndMs = 2000;

@@ -437,6 +437,24 @@ it.each([
   expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
 });
 
+it.each([
+  ["discard", true],
+  ["cancel", false],
+])("asks again when the work is saved to a drive that hangs: %s", async (choice, leaves) => {
+  const prompts = openPrompts();
+  doc.pages = pagesOf([10]);
+  api.sessionSave.mockRejectedValue(new Error("disk full"));
+  api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
+  api.writeParts.mockReturnValueOnce(new Promise(() => {}));
+  void keeper.exit();
+  await vi.advanceTimersByTimeAsync(0);
+  await prompts.answer("dialog.unsaved_prompt", "save");
+  expect(held).toBe(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await prompts.answer("dialog.unsaved_prompt", choice);
+  expect([api.quit.mock.calls.length, held]).toEqual([leaves ? 1 : 0, leaves]);
+});
+
 it.each([false, true])(
   "has whoever saves again wait while a file is written, and no longer: fails %s",
   async (fails) => {

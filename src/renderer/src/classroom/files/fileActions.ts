@@ -1,6 +1,7 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { GridKind } from "../../../../shared/config.ts";
 import type { SaveTarget } from "../../../../shared/files.ts";
+import { withTimeout } from "../../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../../document/document.ts";
 import { decodeView } from "../../document/images.ts";
 import { maxPages } from "../../document/pages.ts";
@@ -9,7 +10,7 @@ import { pagesToPdf } from "../../export/pdf.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { askToSave } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
-import { createFileWrites, type FileWrites } from "../../storage/fileWrites.ts";
+import { createFileWrites, type FileWrites, fileLimitMs } from "../../storage/fileWrites.ts";
 import type { Handover } from "../../storage/handover.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { readBoardFile } from "../../storage/stretches.ts";
@@ -41,7 +42,7 @@ export interface FileActions {
    * True when the work on the board may go: there is none, it was saved, or it is not wanted. While a file is under way
    * until it is `saved`, there is work.
    */
-  mayDropWork(title: MessageKey, saved?: Promise<void>): Promise<boolean>;
+  mayDropWork(title: MessageKey, saved?: Promise<unknown>): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
   writes: FileWrites;
@@ -101,7 +102,20 @@ export function createFileActions(host: FileActionsHost): FileActions {
       .catch(tellFailure);
     if (!target) return false;
     const written = writeTo(target).finally(() => goes && host.leaving(false));
-    return writes.during(written, tellFailure);
+    const outcome = writes.during(written, tellFailure);
+    if (!goes) return outcome;
+    const ended = Promise.allSettled([written]);
+    return withTimeout(ended, fileLimitMs).then(
+      () => outcome,
+      () => askAboutLate(written),
+    );
+  }
+
+  /** Nobody waits with his board for a drive that hangs, unless he wants to. */
+  async function askAboutLate(written: Promise<unknown>): Promise<boolean> {
+    const mayGo = await mayDropWork("message.sharing", written);
+    if (!mayGo) host.leaving(false);
+    return mayGo;
   }
 
   async function save() {
@@ -110,7 +124,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
     }
   }
 
-  async function mayDropWork(title: MessageKey, saved?: Promise<void>): Promise<boolean> {
+  async function mayDropWork(title: MessageKey, saved?: Promise<unknown>): Promise<boolean> {
     const nothing = !saved && !documentHasContent(doc) && !host.drawing();
     return nothing || askToSave(title, () => write(true), saved);
   }
