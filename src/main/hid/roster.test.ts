@@ -122,6 +122,21 @@ test("a board that does not introduce itself gives no input and is asked again u
   expect(lists).toHaveLength(told);
 });
 
+test("a board writes on where it is, even if it answers nothing while another one comes or goes", async () => {
+  const { boards, refresh, frames, lists } = setUp({ position: 1 }, { path: b, position: 2 });
+  await refresh();
+  boards[0]!.manner = () => "silent";
+  for (const change of ["unplug", "plug"] as const) {
+    boards[1]![change]();
+    await pass(12_000);
+    frames.length = 0;
+    boards[0]!.touch([touch]);
+    expect(frames).toHaveLength(1);
+    expect(lists.at(-1)?.boards[0]).toMatchObject({ path: a, position: 1, ready: true });
+  }
+  expect(briefly(lists.at(-1))).toHaveLength(2);
+});
+
 test("a pulled board leaves the list at once and writes again within 6 s of coming back", async () => {
   const { boards, refresh, frames, lists } = setUp({}, { path: b, position: 2 });
   await refresh();

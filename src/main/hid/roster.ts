@@ -231,7 +231,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     return remember(await Promise.all(boards.map(inspectHeld)));
   }
 
-  /** Inspects only the boards that failed, so that the others write on undisturbed. */
+  /** Inspects only the boards that are new or have failed, so that the others write on undisturbed. */
   async function reopenBroken(): Promise<BoardRosterSnapshot> {
     if (paused) return { seq, found: shown.length, boards: shown };
     const boards = await listPresent();
@@ -243,19 +243,11 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
         }),
       );
     }
-    const works = (path: string) => {
+    const working = (path: string) => {
       const card = shownCard(path);
-      return card && !needsRetry(card) && slots.get(path)?.link?.isOpen();
+      return card && !needsRetry(card) && slots.get(path)?.link?.isOpen() ? card : undefined;
     };
-    const renewed = new Map<string, BoardCard>();
-    for (const board of boards) {
-      if (!works(board.path)) renewed.set(board.path, await inspectHeld(board));
-    }
-    return remember(
-      boards.map(
-        ({ path, product }) => renewed.get(path) ?? shownCard(path) ?? failedCard(hold(path), product),
-      ),
-    );
+    return remember(await Promise.all(boards.map((board) => working(board.path) ?? inspectHeld(board))));
   }
 
   function linkDropped(slot: BoardSlot, link: BoardLink) {
@@ -269,7 +261,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     }
     quietUntil.set(slot.path, now + retryQuietMs);
     if (card) publishBoards(remember(others));
-    void enqueue(async () => publishBoards(await scanBoards()));
+    void enqueue(async () => publishBoards(await reopenBroken()));
   }
 
   async function watch() {
@@ -277,7 +269,7 @@ export function createRosterService(listing: BoardListing, hid: HidAccess): Rost
     const changed = signature(paths) !== knownPaths;
     if (!changed && !shown.some(needsRetry)) return;
     await wait(settleMs);
-    publishBoards(await enqueue(changed ? scanBoards : reopenBroken));
+    publishBoards(await enqueue(reopenBroken));
   }
 
   return {
