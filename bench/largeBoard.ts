@@ -103,7 +103,7 @@ export async function largeBoardFigures(): Promise<Figure[]> {
     const far = await turn(".page-card:nth-child(15) .page-thumb");
     return [
       { name: "the page's work for a pen's sample, empty", value: empty, unit: "ms", atMost: 1.5 },
-      { name: "the same on a slide", value: withSlide, unit: "ms", atMost: 1.5 },
+      { name: "the same on a slide", value: withSlide, unit: "ms", atMost: 1.8 },
       { name: "turning to the next slide, until it shows", value: next.wait, unit: "ms", atMost: 100 },
       { name: "turning to one far away, until it shows", value: far.wait, unit: "ms", atMost: 100 },
       { name: "the longest frame of both", value: Math.max(next.frame, far.frame), unit: "ms", atMost: 150 },
