@@ -49,8 +49,8 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board has the role. */
   any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those on the board that have the role. */
-  having(role: Role, deviceIndex: number): string[];
+  /** The keys of those on the board that have the role, or only of what landed there `since` a contact did. */
+  having(role: Role, deviceIndex: number, since?: string): string[];
   /** Whether no hand and no pen has been beside it since it landed. */
   alone(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
@@ -156,10 +156,10 @@ export function createBoardContacts<Own extends string = never>(
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
       [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
-    having: (role, board) =>
-      [...contacts].flatMap(([key, contact]) =>
-        contact.role === role && contact.deviceIndex === board ? key : [],
-      ),
+    having: (role, board, since) =>
+      [...contacts]
+        .slice(since === undefined ? 0 : [...contacts.keys()].indexOf(since))
+        .flatMap(([key, contact]) => (contact.role === role && contact.deviceIndex === board ? key : [])),
     alone: hands.alone,
     give,
     follow(touch, paused, rests) {

@@ -255,6 +255,19 @@ test.each([0, 1])(
   },
 );
 
+test("with one pen for each board, of a finger and a pen that land together far apart the pen writes", () => {
+  const { settings, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  for (let step = 0; step <= 50; step++) {
+    const [x, pressed] = [0.3 + step / 500, step < 50];
+    sendFrame({
+      deviceIndex: 1,
+      points: [point(0, x + 0.4, 0.5, 100, pressed), point(1, x, 0.5, pen, pressed)],
+    });
+  }
+  expect(strokes()).toEqual([[290, 380]]);
+});
+
 test("the little finger that slides along under a fine pen draws no line of its own", () => {
   const { point, strokes } = setUp();
   for (let step = 0; step <= 50; step++) {

@@ -136,7 +136,11 @@ export function createHidHost(options: HidHostOptions): HidHost {
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
-      if (kind === "pen" && settings.subBoardSinglePoint) restOtherPens(touch);
+      if (kind === "pen" && settings.subBoardSinglePoint) {
+        // The newest one writes, also where an earlier one needs longer to show that it is one.
+        if (contacts.having("pen", touch.board.deviceIndex, touch.key).length > 0) return "resting";
+        restOtherPens(touch);
+      }
       if (!writingPage()) options.showWritingPage();
       return kind;
     },
