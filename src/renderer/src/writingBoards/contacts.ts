@@ -33,8 +33,11 @@ interface BoardContactsHost<Own extends string> {
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
   /** By the larger side, in mm. */
   sizeOf(thickness: number): ContactSize;
-  /** What the board shows and is asked for. What landed before that changed has nothing to do with it. */
-  scene(deviceIndex: number): string;
+  /**
+   * Whether the board shows another page than it writes on, or is asked for a box. What lay there before has nothing to
+   * do with that.
+   */
+  diverted(deviceIndex: number): boolean;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -70,8 +73,8 @@ export interface BoardContacts<Role> {
 interface Contact<Role> {
   role: Role;
   deviceIndex: number;
-  /** As it was when the contact landed. */
-  scene: string;
+  /** Whether the board was when the contact landed. */
+  diverted: boolean;
   last?: BoardPoint;
   heard: number;
 }
@@ -110,7 +113,7 @@ export function createBoardContacts<Own extends string = never>(
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
       const begins =
-        (kind === "pen" || kind === "eraser") && contact.scene === host.scene(contact.deviceIndex);
+        (kind === "pen" || kind === "eraser") && (contact.diverted || !host.diverted(contact.deviceIndex));
       give(touch, begins ? host.begin(kind, touch) : "resting");
       const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
@@ -171,7 +174,7 @@ export function createBoardContacts<Own extends string = never>(
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
         deviceIndex,
-        scene: host.scene(deviceIndex),
+        diverted: host.diverted(deviceIndex),
         heard: 0,
       };
       contacts.set(key, contact);
