@@ -460,7 +460,10 @@ it("lets nobody write before another file is open, and everybody then, however l
   doc.pages = pagesOf([99]);
   api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet" });
   api.openedNext.mockImplementation(inStretches(fileOf([10])));
-  api.pickSave.mockResolvedValue({ path: "stick.quillet", format: "quillet" });
+  api.pickSave
+    .mockResolvedValue(null)
+    .mockResolvedValueOnce({ path: "stick.quillet", format: "quillet" })
+    .mockResolvedValueOnce({ path: "stick.quillet", format: "quillet" });
   api.writeParts.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 70_000)));
   void files.open();
   await vi.advanceTimersByTimeAsync(0);
@@ -473,6 +476,10 @@ it("lets nobody write before another file is open, and everybody then, however l
   await vi.advanceTimersByTimeAsync(40_000);
   await prompts.answer("dialog.unsaved_prompt", "discard");
   expect([inkOf(doc), held]).toEqual([[[10]], false]);
+  // Or the new lesson would be saved over the old one.
+  await vi.advanceTimersByTimeAsync(60_000);
+  await files.save();
+  expect(api.pickSave.mock.lastCall?.[0]).toBe("new.quillet");
 });
 
 it.each([false, true])(

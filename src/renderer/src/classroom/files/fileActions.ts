@@ -86,7 +86,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
         await api.writeSave(path, pdf);
       } else {
         await host.handOver(doc, { width, height }, ({ keys }) => api.writeParts(path, keys));
-        currentFile = path;
+        // Another file follows what goes, perhaps before this one is there.
+        if (!goes) currentFile = path;
       }
       return true;
     }
