@@ -181,8 +181,8 @@ export function createBoardContacts<Own extends string = never>(
       const { role, last } = contact;
       contact.last = point;
       contact.heard = performance.now();
-      if (paused) hands.restart(key);
       hands.follow(key, deviceIndex, touch, rests);
+      if (paused) hands.restart(key);
       // What has just begun has gone its whole way.
       if (contact.role === role && (!paused || roles[role].lasting)) roles[role].follow(touch, last);
     },
