@@ -50,7 +50,7 @@ export interface BoardContacts<Role> {
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact on the board has the role. */
+  /** Whether some contact on the board has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex: number): boolean;
   /** The keys of those on the board that have the role. */
   having(role: Role, deviceIndex: number): string[];
@@ -134,6 +134,8 @@ export function createBoardContacts<Own extends string = never>(
     roles[role].stop(key);
   }
 
+  const silent = ({ heard }: Contact<Role>) => performance.now() - heard >= silentMs;
+
   function turn({ key, point }: Touch): number {
     if (!point.pressed) return 0;
     return contacts.has(key) ? 2 : 1;
@@ -148,17 +150,17 @@ export function createBoardContacts<Own extends string = never>(
           return { key, board, point: sized(point, contacts.get(key)?.last) };
         });
       for (const [key, contact] of [...contacts]) {
-        const silent = performance.now() - contact.heard >= silentMs;
-        if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {
-          end(key, contact);
-        }
+        const mentioned = touches.some((touch) => touch.key === key);
+        if (contact.deviceIndex === deviceIndex && silent(contact) && !mentioned) end(key, contact);
       }
       // Of several that land together the finest has the last word.
       return touches.sort((a, b) => turn(a) - turn(b) || thicknessOf(b.point) - thicknessOf(a.point));
     },
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
-      [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
+      [...contacts.values()].some(
+        (contact) => contact.role === role && contact.deviceIndex === board && !silent(contact),
+      ),
     having: (role, board) =>
       [...contacts].flatMap(([key, contact]) =>
         contact.role === role && contact.deviceIndex === board ? key : [],

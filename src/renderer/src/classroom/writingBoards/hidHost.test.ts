@@ -607,6 +607,10 @@ test("the zoom stays with the board that is written on while somebody else write
   lift(1, 0, 0.2);
   touch(2, 0, 0.3);
   expect(zoom.board).toBe(2);
+  // Its lift was never reported.
+  vi.advanceTimersByTime(1000);
+  touch(1, 0, 0.2);
+  expect(zoom.board).toBe(1);
 });
 
 test("an eraser leaves the strokes alone that a hand is carrying away", () => {
