@@ -55,6 +55,19 @@ it("outwaits a virus scanner that holds the file", async () => {
   expect(await read("a")).toBe("new");
 });
 
+it("keeps what was saved last, though an earlier save ends after it", async () => {
+  let waits = true;
+  function* slowly() {
+    while (waits) yield "old";
+  }
+  const earlier = replaceFile(at("a"), slowly());
+  await replaceFile(at("a"), "new");
+  waits = false;
+  await earlier;
+  expect(await read("a")).toBe("new");
+  expect(await fs.readdir(folder)).toEqual(["a"]);
+});
+
 it("refuses a read-only file", async () => {
   await fs.writeFile(at("a"), "old", { mode: 0o444 });
   await expect(replaceFile(at("a"), "new")).rejects.toThrow();

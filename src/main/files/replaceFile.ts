@@ -22,6 +22,10 @@ const isTemporary = (name: string) => /^\.board-[0-9a-f]{16}\.tmp$/.test(name);
 /** The temporary files that are being written. */
 const unfinished = new Set<string>();
 
+/** Which write each file is from; later ones have higher numbers. */
+const newest = new Map<string, number>();
+let begun = 0;
+
 export const writesFiles = (): boolean => unfinished.size > 0;
 
 /** Another computer, or the other edition, has given the file up if it was ever writing it. */
@@ -88,6 +92,7 @@ export function replaceFile(
   { mayUpload = true, followsLink = false } = {},
 ): Promise<void> {
   let temporary = "";
+  const own = ++begun;
   return whileMoving(dirname(path), async ({ moved, givenUp }) => {
     const target = followsLink ? await fileBehind(path) : path;
     const folder = dirname(target);
@@ -113,7 +118,10 @@ export function replaceFile(
       // Given up too early, it is still what somebody wanted to have there, unless they have gone on since.
       if (!givenUp()) moved(limit);
       else if ((await stateOf(target)) !== before) throw new Error("Too late");
+      // On a slow drive somebody may have saved again, and that was quicker.
+      if (own < (newest.get(target) ?? 0)) return await removeWhenFree(temporary);
       await renameWhenFree(temporary, target);
+      newest.set(target, own);
     } catch (error) {
       // Nobody waits for a dead drive to learn that it is one.
       await soon(removeWhenFree(temporary));

@@ -33,8 +33,11 @@ interface BoardContactsHost<Own extends string> {
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
   /** By the larger side, in mm. */
   sizeOf(thickness: number): ContactSize;
-  /** What the board shows and is asked for. What landed before that changed has nothing to do with it. */
-  scene(deviceIndex: number): string;
+  /**
+   * Whether the board shows another page than it writes on, or is asked for a box. What lay there before has nothing to
+   * do with that.
+   */
+  diverted(deviceIndex: number): boolean;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -47,7 +50,7 @@ export interface BoardContacts<Role> {
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact on the board has the role. */
+  /** Whether some contact on the board has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex: number): boolean;
   /** The keys of those on the board that have the role, or only of what landed there `since` a contact did. */
   having(role: Role, deviceIndex: number, since?: string): string[];
@@ -70,8 +73,8 @@ export interface BoardContacts<Role> {
 interface Contact<Role> {
   role: Role;
   deviceIndex: number;
-  /** As it was when the contact landed. */
-  scene: string;
+  /** Whether the board was when the contact landed. */
+  diverted: boolean;
   last?: BoardPoint;
   heard: number;
 }
@@ -110,7 +113,7 @@ export function createBoardContacts<Own extends string = never>(
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
       const begins =
-        (kind === "pen" || kind === "eraser") && contact.scene === host.scene(contact.deviceIndex);
+        (kind === "pen" || kind === "eraser") && (contact.diverted || !host.diverted(contact.deviceIndex));
       give(touch, begins ? host.begin(kind, touch) : "resting");
       const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
@@ -131,6 +134,8 @@ export function createBoardContacts<Own extends string = never>(
     roles[role].stop(key);
   }
 
+  const silent = ({ heard }: Contact<Role>) => performance.now() - heard >= silentMs;
+
   function turn({ key, point }: Touch): number {
     if (!point.pressed) return 0;
     return contacts.has(key) ? 2 : 1;
@@ -145,17 +150,17 @@ export function createBoardContacts<Own extends string = never>(
           return { key, board, point: sized(point, contacts.get(key)?.last) };
         });
       for (const [key, contact] of [...contacts]) {
-        const silent = performance.now() - contact.heard >= silentMs;
-        if (silent && contact.deviceIndex === deviceIndex && !touches.some((touch) => touch.key === key)) {
-          end(key, contact);
-        }
+        const mentioned = touches.some((touch) => touch.key === key);
+        if (contact.deviceIndex === deviceIndex && silent(contact) && !mentioned) end(key, contact);
       }
       // Of several that land together the finest has the last word.
       return touches.sort((a, b) => turn(a) - turn(b) || thicknessOf(b.point) - thicknessOf(a.point));
     },
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
-      [...contacts.values()].some((contact) => contact.role === role && contact.deviceIndex === board),
+      [...contacts.values()].some(
+        (contact) => contact.role === role && contact.deviceIndex === board && !silent(contact),
+      ),
     having: (role, board, since) =>
       [...contacts]
         .slice(since === undefined ? 0 : [...contacts.keys()].indexOf(since))
@@ -171,15 +176,15 @@ export function createBoardContacts<Own extends string = never>(
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
         deviceIndex,
-        scene: host.scene(deviceIndex),
+        diverted: host.diverted(deviceIndex),
         heard: 0,
       };
       contacts.set(key, contact);
       const { role, last } = contact;
       contact.last = point;
       contact.heard = performance.now();
-      if (paused) hands.restart(key);
       hands.follow(key, deviceIndex, touch, rests);
+      if (paused) hands.restart(key);
       // What has just begun has gone its whole way.
       if (contact.role === role && (!paused || roles[role].lasting)) roles[role].follow(touch, last);
     },

@@ -452,7 +452,34 @@ it.each([
   expect(held).toBe(true);
   await vi.advanceTimersByTimeAsync(60_000);
   await prompts.answer("dialog.unsaved_prompt", choice);
-  expect([api.quit.mock.calls.length, held]).toEqual([leaves ? 1 : 0, leaves]);
+  expect([api.quit.mock.calls.length, held]).toEqual([leaves ? 1 : 0, false]);
+});
+
+it("lets nobody write before another file is open, and everybody then, however long the old work takes", async () => {
+  const prompts = openPrompts();
+  doc.pages = pagesOf([99]);
+  api.openBoard.mockResolvedValue({ kind: "board", path: "new.quillet" });
+  api.openedNext.mockImplementation(inStretches(fileOf([10])));
+  api.pickSave
+    .mockResolvedValue(null)
+    .mockResolvedValueOnce({ path: "stick.quillet", format: "quillet" })
+    .mockResolvedValueOnce({ path: "stick.quillet", format: "quillet" });
+  api.writeParts.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 70_000)));
+  void files.open();
+  await vi.advanceTimersByTimeAsync(0);
+  await prompts.answer("dialog.unsaved_prompt", "save");
+  await vi.advanceTimersByTimeAsync(60_000);
+  await prompts.answer("dialog.unsaved_prompt", "save");
+  // The first file is there, and the second on its way.
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([inkOf(doc), held]).toEqual([[[99]], true]);
+  await vi.advanceTimersByTimeAsync(40_000);
+  await prompts.answer("dialog.unsaved_prompt", "discard");
+  expect([inkOf(doc), held]).toEqual([[[10]], false]);
+  // Or the new lesson would be saved over the old one.
+  await vi.advanceTimersByTimeAsync(60_000);
+  await files.save();
+  expect(api.pickSave.mock.lastCall?.[0]).toBe("new.quillet");
 });
 
 it.each([false, true])(

@@ -86,7 +86,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
         await api.writeSave(path, pdf);
       } else {
         await host.handOver(doc, { width, height }, ({ keys }) => api.writeParts(path, keys));
-        currentFile = path;
+        // Another file follows what goes, perhaps before this one is there.
+        if (!goes) currentFile = path;
       }
       return true;
     }
@@ -101,21 +102,17 @@ export function createFileActions(host: FileActionsHost): FileActions {
       .pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"))
       .catch(tellFailure);
     if (!target) return false;
-    const written = writeTo(target).finally(() => goes && host.leaving(false));
+    const written = writeTo(target);
     const outcome = writes.during(written, tellFailure);
     if (!goes) return outcome;
-    const ended = Promise.allSettled([written]);
-    return withTimeout(ended, fileLimitMs).then(
-      () => outcome,
-      () => askAboutLate(written),
+    const late = await withTimeout(Promise.allSettled([written]), fileLimitMs).then(
+      () => false,
+      () => true,
     );
-  }
-
-  /** Nobody waits with his board for a drive that hangs, unless he wants to. */
-  async function askAboutLate(written: Promise<unknown>): Promise<boolean> {
-    const mayGo = await mayDropWork("message.sharing", written);
-    if (!mayGo) host.leaving(false);
-    return mayGo;
+    // Nobody waits with his board for a drive that hangs, unless he wants to.
+    const mayGo = late && (await mayDropWork("message.sharing", written));
+    host.leaving(false);
+    return late ? mayGo : outcome;
   }
 
   async function save() {

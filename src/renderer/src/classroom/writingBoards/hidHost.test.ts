@@ -187,6 +187,18 @@ describe("writing", () => {
     },
   );
 
+  test.each([80, felt])("two who begin at once on another page both do, %i tenths of a mm thick", (size) => {
+    const { doc, write, touch, lift, strokes } = setUp();
+    for (const board of [1, 2]) write(board, 0, 0.4, 0.41);
+    doc.pageIndex = 2;
+    for (let x = 0.3; x < 0.5; x += 0.01) {
+      for (const board of [1, 2]) touch(board, 1, x, size);
+      vi.advanceTimersByTime(20);
+    }
+    for (const board of [1, 2]) lift(board, 1, 0.5);
+    expect(strokes()).toHaveLength(size === felt ? 0 : 4);
+  });
+
   test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
     const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
     const [board] = roster.boards as [BoardCard, BoardCard];
@@ -608,6 +620,10 @@ test("the zoom stays with the board that is written on while somebody else write
   lift(1, 0, 0.2);
   touch(2, 0, 0.3);
   expect(zoom.board).toBe(2);
+  // Its lift was never reported.
+  vi.advanceTimersByTime(1000);
+  touch(1, 0, 0.2);
+  expect(zoom.board).toBe(1);
 });
 
 test("an eraser leaves the strokes alone that a hand is carrying away", () => {

@@ -132,7 +132,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   const contacts = createBoardContacts({
     roles: { pen, eraser, undecided, snip },
     sizeOf,
-    scene: (deviceIndex) => `${writingPage()} ${aiSnip.takes(deviceIndex)}`,
+    diverted: (deviceIndex) => !writingPage() || aiSnip.takes(deviceIndex),
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";

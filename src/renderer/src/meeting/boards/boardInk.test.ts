@@ -152,9 +152,11 @@ test("a palm beside the pen stays muted when the page is laid out anew under bot
 test.each([{ dialog: true }, { editing: true }, { snipping: true }])(
   "a hand that rests through %j doesn't erase afterwards, nor turn the page",
   (change) => {
-    const { state, drag, strokes, told } = setUp();
+    const { state, touch, drag, strokes, told } = setUp();
     drag(0, pen, 200, 0);
+    touch(3, eraser, 600, 500);
     Object.assign(state, change);
+    for (const pressed of [true, false]) touch(3, eraser, 600, 500, pressed);
     drag(1, eraser, 10, 0, false);
     drag(2, state.snipping ? eraser : finger, 10, 0, false);
     Object.assign(state, { dialog: false, editing: false, snipping: false });

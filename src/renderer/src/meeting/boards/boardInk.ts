@@ -158,7 +158,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
     sizeOf,
-    scene: () => String(isFrozen(doc)),
+    diverted: () => isFrozen(doc),
     begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
   });
 
