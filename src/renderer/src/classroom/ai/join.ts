@@ -1,4 +1,4 @@
-import { contactSizeAvailable, screenContactSize } from "../contactSize.ts";
+import { screenContactKind, screenContactSize } from "../contactSize.ts";
 import type { ClassroomPage } from "../feature.ts";
 import { createAi, tellAiUnavailable } from "./session.ts";
 
@@ -20,10 +20,8 @@ export function joinAi(page: ClassroomPage): void {
     },
     selectText: (item) => page.selectArrived((selection) => selection.selectTexts([item])),
     selectImages: (items) => page.selectArrived((selection) => selection.selectImages(items)),
-    isHand: ({ pointerType, width, height }) =>
-      pointerType === "touch" &&
-      contactSizeAvailable() &&
-      screenContactSize(width, height) >= settings.mainScreenEraserThreshold,
+    isHand: (event) =>
+      screenContactKind(screenContactSize(event.width, event.height), event, settings) === "large",
   });
   page.add({
     commands: { ai: ai.toolbar, aiModel: ai.openModels },

@@ -11,7 +11,7 @@ import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts"
 import type { BoardView } from "../../ink/view.ts";
 import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
-import { contactSizeAvailable, screenContactSize } from "../contactSize.ts";
+import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { LaserLayer } from "./laser.ts";
 
@@ -85,9 +85,6 @@ type Role =
   | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
   | { kind: "eraser"; path: Point[] };
 
-/** No finger is as fine as a passive pen. */
-const finePx = 5;
-
 const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser", "eraser"]);
 
 interface Held {
@@ -108,11 +105,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       const known = pointerType === "pen" || screenContactSize(width, height) > 0;
       return { x, y, width: known ? width : 0, height: known ? height : 0 };
     },
-    sizeOf(thickness, { pointerType }) {
+    sizeOf(thickness, event) {
       const points = host.getTool() === "pen" && settings.inkTool === "laser";
-      if (pointerType !== "touch" || points || !contactSizeAvailable()) return "pen";
-      if (thickness >= settings.mainScreenEraserThreshold) return "large";
-      return thickness <= finePx ? "fine" : "small";
+      return points ? "pen" : screenContactKind(thickness, event, settings);
     },
     become,
   });
