@@ -3,10 +3,14 @@ import type { PageText } from "../../src/renderer/src/document/document.ts";
 import { openSourcePage } from "../support/page.ts";
 import { showSurface } from "../support/surface.ts";
 
-test("a class's long texts leave frames to the pens, and one that stands is not measured again", async () => {
+async function openBoard() {
   const source = await openSourcePage({ width: 1280, height: 720 });
   onTestFinished(source.close);
-  const board = await showSurface(source.page);
+  return showSurface(source.page);
+}
+
+test("a class's long texts leave frames to the pens, and one that stands is not measured again", async () => {
+  const board = await openBoard();
   const seen = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
     const { createArrivals } = await load<
       typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
@@ -52,9 +56,7 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
 });
 
 test("a long text lies on the board with all its lines, and the longest still begins there", async () => {
-  const source = await openSourcePage({ width: 1280, height: 720 });
-  onTestFinished(source.close);
-  const board = await showSurface(source.page);
+  const board = await openBoard();
   const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
     const { createArrivals } = await load<
       typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")

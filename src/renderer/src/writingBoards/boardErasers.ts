@@ -47,7 +47,6 @@ interface BoardErasers {
 export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   const { doc, history, view, place, writingPage, letterbox = place.rect } = host;
   const erasing = new Set<string>();
-  const sizes = new Map<string, Extent>();
   const tracks = new Map<number, HullFitTrack>();
   const early = createEarlyHulls();
   let gesture = {};
@@ -58,16 +57,14 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
     hasStrokes: () => currentPage(doc).strokes.length > 0,
   });
 
-  /** The contact's size on the canvas; a report without a size keeps the last one. */
-  function reportedDip(key: string, board: BoardCard, { width, height }: BoardPoint): Extent {
-    if (width <= 0 || height <= 0) return sizes.get(key) ?? { w: 0, h: 0 };
+  /** The contact's size on the canvas; 0 until its board has told one. */
+  function reportedDip(board: BoardCard, { width, height }: BoardPoint): Extent {
+    if (width <= 0 || height <= 0) return { w: 0, h: 0 };
     const rect = letterbox(board);
     const measured = rect && board.widthMm > 0 && board.heightMm > 0;
     const perMmX = measured ? rect.w / board.widthMm : dipPerInch / mmPerInch;
     const perMmY = measured ? rect.h / board.heightMm : dipPerInch / mmPerInch;
-    const size = { w: Math.max(1, (width / 10) * perMmX), h: Math.max(1, (height / 10) * perMmY) };
-    sizes.set(key, size);
-    return size;
+    return { w: Math.max(1, (width / 10) * perMmX), h: Math.max(1, (height / 10) * perMmY) };
   }
 
   function cutMarks(marks: EraserMark[]): boolean {
@@ -111,7 +108,7 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
   }
 
   function move(key: string, board: BoardCard, contact: BoardPoint, sample: StrokePoint) {
-    const { w, h } = reportedDip(key, board, contact);
+    const { w, h } = reportedDip(board, contact);
     session.onSample(hidEraserContactId(key), sample, w, h, nextTo(board));
     schedule();
   }
@@ -148,7 +145,6 @@ export function createBoardErasers(host: BoardErasersHost): BoardErasers {
       if (!erasing.delete(key)) return;
       const rest = session.endContact(contactId);
       tracks.delete(contactId);
-      sizes.delete(key);
       flush(rest);
       // Also while another rests on its board, perhaps for hours.
       gesture = {};

@@ -91,7 +91,7 @@ export const thicknessOf = ({ width, height }: BoardPoint) => Math.max(width, he
 
 /** A size of 0 is the last one known. */
 function sized(point: BoardPoint, { width, height }: BoardPoint = point): BoardPoint {
-  return thicknessOf(point) > 0 ? point : { ...point, width, height };
+  return point.width > 0 && point.height > 0 ? point : { ...point, width, height };
 }
 
 export function createBoardContacts<Own extends string = never>(
