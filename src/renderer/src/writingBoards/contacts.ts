@@ -31,8 +31,10 @@ export interface ContactRole {
 interface BoardContactsHost<Own extends string> {
   /** Those that are undecided may also do something meanwhile. */
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
-  /** By the larger side, in mm. */
-  sizeOf(thickness: number): ContactSize;
+  /** What was written as a pen turns out to be a finger's: it leaves no trace. */
+  takeBack(key: string): void;
+  /** By the larger side, in mm, and by what it was `before`. */
+  sizeOf(thickness: number, before: ContactSize): ContactSize;
   /**
    * Whether the board shows another page than it writes on, or is asked for a box. What lay there before has nothing to
    * do with that.
@@ -50,12 +52,12 @@ export interface BoardContacts<Role> {
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact on the board has the role. One that its board keeps silent about is gone. */
-  any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those on the board that have the role, or only of what landed there `since` a contact did. */
-  having(role: Role, deviceIndex: number, since?: string): string[];
-  /** Whether no hand and no pen has been beside it since it landed. */
-  alone(key: string): boolean;
+  /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
+  any(role: Role, deviceIndex?: number): boolean;
+  /** The keys of those on the contact's board that have the role and landed before it, or after. */
+  having(role: Role, when: "before" | "after", key: string): string[];
+  /** Whether it is a finger, and no hand and no pen has been beside it since it landed. */
+  loneFinger(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
   give(touch: Pick<Touch, "key">, role: Role): void;
   /**
@@ -72,6 +74,8 @@ export interface BoardContacts<Role> {
 
 interface Contact<Role> {
   role: Role;
+  /** Whether it is a pen only for now. */
+  draft: boolean;
   deviceIndex: number;
   /** Whether the board was when the contact landed. */
   diverted: boolean;
@@ -102,7 +106,7 @@ export function createBoardContacts<Own extends string = never>(
   const contacts = new Map<string, Contact<Role>>();
 
   const hands = createPensAndHands<Touch>({
-    sizeOf: host.sizeOf,
+    sizeOf: (thickness, _, before) => host.sizeOf(thickness, before),
     print: ({ board: { widthMm, heightMm }, point: { x, y, width, height } }) => ({
       x: x * (widthMm || usualMm.width),
       y: y * (heightMm || usualMm.height),
@@ -112,9 +116,16 @@ export function createBoardContacts<Own extends string = never>(
     become(key, kind, way) {
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
-      const begins =
-        (kind === "pen" || kind === "eraser") && (contact.diverted || !host.diverted(contact.deviceIndex));
-      give(touch, begins ? host.begin(kind, touch) : "resting");
+      const { deviceIndex, diverted, draft } = contact;
+      const elsewhere = host.diverted(deviceIndex);
+      // Nobody turns a page or draws a box before it is sure.
+      if (kind === "draft" && elsewhere) return;
+      if (kind === "draft") give(touch, "pen");
+      else if (kind === "undecided") give(touch, kind);
+      else give(touch, kind !== "resting" && (diverted || !elsewhere) ? host.begin(kind, touch) : "resting");
+      contact.draft = kind === "draft";
+      // What the draft has written stays.
+      if (draft && contact.role === "pen") return;
       const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
     },
@@ -124,7 +135,8 @@ export function createBoardContacts<Own extends string = never>(
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
-    roles[contact.role].stop(key);
+    if (contact.draft) host.takeBack(key);
+    else roles[contact.role].stop(key);
     contact.role = role;
   }
 
@@ -159,13 +171,19 @@ export function createBoardContacts<Own extends string = never>(
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
       [...contacts.values()].some(
-        (contact) => contact.role === role && contact.deviceIndex === board && !silent(contact),
+        (contact) =>
+          contact.role === role && (board ?? contact.deviceIndex) === contact.deviceIndex && !silent(contact),
       ),
-    having: (role, board, since) =>
-      [...contacts]
-        .slice(since === undefined ? 0 : [...contacts.keys()].indexOf(since))
-        .flatMap(([key, contact]) => (contact.role === role && contact.deviceIndex === board ? key : [])),
-    alone: hands.alone,
+    having(role, when, key) {
+      const keys = [...contacts.keys()];
+      const its = keys.indexOf(key);
+      const { deviceIndex } = contacts.get(key)!;
+      return (when === "before" ? keys.slice(0, its) : keys.slice(its + 1)).filter((other) => {
+        const contact = contacts.get(other)!;
+        return contact.role === role && contact.deviceIndex === deviceIndex;
+      });
+    },
+    loneFinger: hands.loneFinger,
     give,
     follow(touch, paused, rests) {
       const { key, board, point } = touch;
@@ -175,6 +193,7 @@ export function createBoardContacts<Own extends string = never>(
       if (lands && paused && !rests) return;
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
+        draft: false,
         deviceIndex,
         diverted: host.diverted(deviceIndex),
         heard: 0,
@@ -197,10 +216,11 @@ export function createBoardContacts<Own extends string = never>(
       hands.forget(touch.key);
     },
     pause(board) {
-      for (const [key, { role, deviceIndex }] of [...contacts]) {
-        if ((board !== undefined && board !== deviceIndex) || roles[role].lasting) continue;
+      for (const [key, contact] of [...contacts]) {
+        const { deviceIndex } = contact;
+        if ((board !== undefined && board !== deviceIndex) || roles[contact.role].lasting) continue;
         hands.restart(key);
-        roles[role].stop(key);
+        roles[contact.role].stop(key);
       }
     },
     keep(present) {

@@ -21,7 +21,10 @@ beforeEach(() => {
   vi.stubGlobal("window", {
     api: {
       onBoardsFrame(listener: typeof sendFrame) {
-        sendFrame = listener;
+        sendFrame = (frame) => {
+          vi.advanceTimersByTime(reportMs);
+          listener(frame);
+        };
       },
       onBoardsHull(listener: typeof sendHull) {
         sendHull = listener;
@@ -34,6 +37,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const reportMs = 1;
 const pen = 30;
 const felt = 600;
 
@@ -305,9 +309,9 @@ describe("erasing", () => {
   });
 
   test("without an outline the reported size erases after 20 ms, and one undo brings everything back", () => {
-    const { doc, history, write, draw, touch, lift, strokes } = setUp();
+    const { doc, history, write, touch, lift, strokes } = setUp();
     write(1, 0, 0.1, 0.9);
-    draw(1, 1, 0.3, 0.32, felt);
+    for (const x of [0.3, 0.32]) touch(1, 1, x, felt);
     vi.advanceTimersByTime(16);
     expect(strokes()).toEqual([[100, 860]]);
     vi.advanceTimersByTime(40);
@@ -644,6 +648,7 @@ test("on a display of another size pens write on, and erasers wipe nothing betwe
     doc.pages = refitPages([page], { width, height });
   }
   write(1, 0, 0.1, 0.9);
+  vi.advanceTimersByTime(1000);
   touch(1, 1, 0.8, felt);
   vi.advanceTimersByTime(40);
   touch(1, 1, 0.8, felt);

@@ -45,8 +45,8 @@ interface HidHostOptions extends BoardPlaceHost {
   aiSnip: Omit<BoardSnip, "active">;
 }
 
-/** No finger is as fine as a pen, in mm. */
-const fineMm = 5;
+/** No finger stays as fine as a pen, in mm. */
+const fineMm = 6;
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
 export interface HidHost {
@@ -131,6 +131,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   const contacts = createBoardContacts({
     roles: { pen, eraser, undecided, snip },
+    takeBack: ink.drop,
     sizeOf,
     diverted: (deviceIndex) => !writingPage() || aiSnip.takes(deviceIndex),
     begin(kind, touch) {
@@ -138,8 +139,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
       if (kind === "pen" && settings.subBoardSinglePoint) {
         // The newest one writes, also where an earlier one needs longer to show that it is one.
-        if (contacts.having("pen", touch.board.deviceIndex, touch.key).length > 0) return "resting";
-        restOtherPens(touch);
+        if (contacts.having("pen", "after", touch.key).length > 0) return "resting";
+        restEarlierPens(touch);
       }
       if (!writingPage()) options.showWritingPage();
       return kind;
@@ -147,8 +148,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
   });
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
-  function restOtherPens({ board }: Touch) {
-    for (const key of contacts.having("pen", board.deviceIndex)) {
+  function restEarlierPens(touch: Touch) {
+    for (const key of contacts.having("pen", "before", touch.key)) {
       if (ink.speck(key)) ink.drop(key);
       contacts.give({ key }, "resting");
     }

@@ -261,7 +261,7 @@ test("an eraser leaves signatures whole", () => {
   expect([strokes(), told]).toEqual([[signature], ["erased true"]]);
 });
 
-test("a swipe is 120 dip up or down, by the first finger, with no pen beside it", () => {
+test("a swipe is 120 dip up or down, by the first finger, while no pen writes and no hand is beside it", () => {
   const { touch, drag, told } = setUp();
   drag(0, finger, 0, -119);
   drag(0, finger, 200, 150);
@@ -276,9 +276,11 @@ test("a swipe is 120 dip up or down, by the first finger, with no pen beside it"
   touch(0, finger, 500, 300);
   touch(1, pen, 400, 400, false);
   touch(0, finger, 500, 200, false);
+  touch(1, pen, 10, 10, true, 1);
+  drag(0, finger, 0, -200);
+  touch(1, pen, 10, 10, false, 1);
   expect(told).toEqual([]);
-  vi.advanceTimersByTime(400);
-  touch(1, pen, 10, 10);
+  touch(1, eraser, 10, 10);
   drag(0, finger, 0, -120);
   expect(told).toEqual(["turn -1"]);
 });
