@@ -204,7 +204,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     if (contact.kind !== "pen") return;
     noteWritten(contact);
     for (const other of beside(contact)) {
-      const rests = other.kind === "pen" || !stirs(other);
+      const rests = other.kind !== "eraser" || !stirs(other);
       if (other.kind !== "resting" && holds(other, contact) && rests) become(other, "resting");
     }
   }
@@ -319,7 +319,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       lifted.push(traceOf(contact));
       // The fingertips that it took along may lift later.
       for (const other of beside(contact)) {
-        const went = other.kind === "undecided" && other.size !== "large" && own(other) >= writeMm;
+        const went = other.kind === "undecided" && other.size !== "large" && gone(other) >= wipeMm;
         if (went) become(other, "resting");
       }
     },
