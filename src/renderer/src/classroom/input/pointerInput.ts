@@ -239,7 +239,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
     const pointerId = Number(key);
     const pointer = held.get(pointerId);
-    if (!pointer) return;
+    // With all other tools it begins once it is sure.
+    if (!pointer || (kind === "draft" && (host.getTool() !== "pen" || takers.shape?.active()))) return;
     const { draft } = pointer;
     pointer.draft = kind === "draft";
     // What the draft has written stays.
@@ -266,6 +267,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     for (const event of more) go(event, pointer);
   }
 
+  /** What it wrote leaves no trace. */
   function takeBack(pointerId: number, pointer: Held): void {
     ink.drop(String(pointerId));
     takers.ruler?.end(pointerId);
