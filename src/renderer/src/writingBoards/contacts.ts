@@ -142,6 +142,7 @@ export function createBoardContacts<Own extends string = never>(
     if (contact.role === role) return;
     if (contact.draft) host.takeBack(key);
     else roles[contact.role].stop(key);
+    contact.draft = false;
     contact.role = role;
   }
 

@@ -110,6 +110,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     sizeOf(thickness, event) {
       const points = host.getTool() === "pen" && settings.inkTool === "laser";
       const size = points ? "pen" : screenContactKind(thickness, event, settings);
+      // Only ink can be a draft.
       return size === "fine" && host.getTool() !== "pen" ? "pen" : size;
     },
     become,
@@ -239,7 +240,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
     const pointerId = Number(key);
     const pointer = held.get(pointerId);
-    // With all other tools it begins once it is sure.
     if (!pointer || (kind === "draft" && (host.getTool() !== "pen" || takers.shape?.active()))) return;
     const { draft } = pointer;
     pointer.draft = kind === "draft";
