@@ -75,10 +75,30 @@ test.each([
   },
 );
 
+test.each([
+  ["lesson", saveLesson],
+  ["meeting", saveMeeting],
+])("whoever writes on reads that a %s wasn't saved, and may save it again", async (_name, start) => {
+  const { program, folder, save, write, inked } = await start();
+  const page = await program.board();
+  const notice = page.locator("#prompt-backdrop");
+  writeFileSync(join(program.folders.home, "full"), "");
+  await notice.getByText("Save failed").first().waitFor();
+  const before = await inked();
+  await write();
+  await expect.poll(inked).toBeGreaterThan(before);
+  expect(await notice.count()).toBe(1);
+  writeFileSync(join(program.folders.home, "uploaded"), "");
+  program.choose(join(folder, "again.quillet"));
+  await save();
+  await notice.getByText("Save successful").waitFor();
+  expect(await notice.count()).toBe(1);
+});
+
 test.skipIf(process.platform === "win32")(
   "people may leave without a file that a drive never takes",
   async () => {
-    const { program, folder, exit } = await saveLesson((home) =>
+    const { program, folder, exit, write, inked } = await saveLesson((home) =>
       execFileSync("mkfifo", [join(home, "hangs")]),
     );
     await expect.poll(() => readdirSync(folder).join()).toMatch(/^\.[^,]+\.tmp$/);
@@ -86,7 +106,12 @@ test.skipIf(process.platform === "win32")(
     await page.clock.install();
     await exit();
     await page.clock.fastForward(60_000);
-    await page.locator("[data-choice=discard]").click();
+    const leave = page.locator("[data-choice=discard]");
+    await leave.waitFor();
+    await write();
+    await page.clock.runFor(100);
+    expect(await inked()).toBeGreaterThan(0);
+    await leave.click();
     await program.exited;
     expect(readdirSync(folder)).toEqual([]);
   },
