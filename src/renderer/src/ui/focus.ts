@@ -19,14 +19,14 @@ export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => voi
   const before = document.activeElement;
   if (boxes.length === 0) document.addEventListener("keydown", onTab, true);
   boxes.push(box);
-  const letPress = holdAtPress(box);
+  const releasePress = holdAtPress(box);
   focus(first);
   return () => {
     const index = boxes.indexOf(box);
     if (index < 0) return;
     const wasTop = index === boxes.length - 1;
     boxes.splice(index, 1);
-    letPress();
+    releasePress();
     if (boxes.length === 0) document.removeEventListener("keydown", onTab, true);
     if (wasTop && before instanceof HTMLElement) focus(before);
   };
@@ -34,10 +34,10 @@ export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => voi
 
 export function offerFocus(box: HTMLElement, first: HTMLElement = box): () => void {
   const before = document.activeElement;
-  const letPress = holdAtPress(box);
+  const releasePress = holdAtPress(box);
   if (!before?.matches(typed)) focus(first);
   return () => {
-    letPress();
+    releasePress();
     if (box.contains(document.activeElement) && before instanceof HTMLElement) focus(before);
   };
 }

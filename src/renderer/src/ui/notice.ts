@@ -18,15 +18,31 @@ const waiting = new Map<string, Promise<unknown>>();
 
 export async function notify(
   body: MessageKey,
-  { title = "app.name", args = [], button = "common.ok", ...options }: NoticeOptions = {},
+  { title = "app.name", args = [], button = "common.ok", bind, ...options }: NoticeOptions = {},
 ): Promise<void> {
   const notice = { title: text(title), body: text(body, ...args) };
   const key = JSON.stringify(notice);
   const choices = [{ id: "ok", label: text(button) }];
-  const shown =
-    waiting.get(key) ?? ask({ ...options, ...notice, choices }).finally(() => waiting.delete(key));
-  waiting.set(key, shown);
-  await shown;
+
+  function show(): Promise<unknown> {
+    const shown = ask({
+      ...options,
+      ...notice,
+      choices,
+      bind: (finish) =>
+        bind?.((id) => {
+          gone();
+          finish(id);
+        }),
+    }).finally(gone);
+    // The same may be told again before the one that is answered has settled.
+    function gone(): void {
+      if (waiting.get(key) === shown) waiting.delete(key);
+    }
+    waiting.set(key, shown);
+    return shown;
+  }
+  await (waiting.get(key) ?? show());
 }
 
 /**
