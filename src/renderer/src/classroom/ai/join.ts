@@ -5,7 +5,7 @@ import { createAi, tellAiUnavailable } from "./session.ts";
 /** Questions to a chat service about a region of the board, and its replies on the board. */
 export function joinAi(page: ClassroomPage): void {
   if (!window.api) {
-    page.add({ commands: { ai: () => void tellAiUnavailable(), aiModel: () => void tellAiUnavailable() } });
+    page.add({ commands: { ai: tellAiUnavailable, aiModel: tellAiUnavailable } });
     return;
   }
   const { doc, history, settings, surface } = page;

@@ -157,12 +157,13 @@ export function createFileActions(host: FileActionsHost): FileActions {
         text("filetype.quillet"),
         text("filetype.pdf"),
       );
-      if (file) openFailure.forget();
-      if (file) await host.beforeLongJob();
-      if (file?.kind === "pdf") {
+      if (!file) return;
+      openFailure.forget();
+      await host.beforeLongJob();
+      if (file.kind === "pdf") {
         await host.importPdf(file.data, { mayDropWork, tellFailure: openFailure.tell, forgetFile });
+        return;
       }
-      if (file?.kind !== "board") return;
       const reading = readBoardFile(api.openedNext);
       // The work may be saved over this very file, and what people write after the question would go with the old pages.
       // What is wrong with the file is told after the question.
