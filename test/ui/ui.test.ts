@@ -124,6 +124,17 @@ describe("prompts", () => {
       expect(await noted("answers")).toBe("ok ");
     });
 
+    it("is not answered by a double tap on the one that lies over it", async () => {
+      const { mouse, touchscreen } = source.page;
+      for (const mark of ["error", "warning", "error"] as const) await prompt(["ok"], { mark });
+      const { x, y } = (await source.page.getByRole("button", { name: "ok" }).last().boundingBox())!;
+      await mouse.dblclick(x + 5, y + 5);
+      expect(await noted("answers")).toBe("ok ");
+      await source.page.waitForTimeout(450);
+      await Promise.all([touchscreen.tap(x + 5, y + 5), touchscreen.tap(x + 5, y + 5)]);
+      expect(await noted("answers")).toBe("ok ok ");
+    });
+
     it("leaves whoever types his keys, before and after the answer", async () => {
       const { keyboard } = source.page;
       await source.page.locator("textarea").focus();

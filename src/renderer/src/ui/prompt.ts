@@ -72,6 +72,10 @@ export function promptCard(title: string, message: Node[], buttons: Node[]): HTM
   return card;
 }
 
+/** Somebody who taps twice has read only the card on top, and not the one that lay beneath. */
+const doubleTapMs = 400;
+let lastAnswer = Number.NEGATIVE_INFINITY;
+
 export function present(options: PromptOptions): Promise<string> {
   const {
     choices,
@@ -90,10 +94,12 @@ export function present(options: PromptOptions): Promise<string> {
   first?.classList.add("primary");
 
   return new Promise((resolve) => {
+    const since = performance.now();
     let answered = false;
     function finish(id: string): void {
       if (answered) return;
       answered = true;
+      lastAnswer = performance.now();
       const work = options.during?.(id);
       if (!work) {
         close(id);
@@ -113,7 +119,12 @@ export function present(options: PromptOptions): Promise<string> {
     document.body.append(backdrop);
     const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);
     const releaseFocus = (modal ? keepFocus : offerFocus)(card, first);
-    for (const button of buttons) button.addEventListener("click", () => finish(button.dataset.choice ?? ""));
+    for (const button of buttons) {
+      button.addEventListener("click", ({ pointerType }) => {
+        const second = since < lastAnswer && performance.now() - lastAnswer < doubleTapMs;
+        if (!second || !pointerType) finish(button.dataset.choice ?? "");
+      });
+    }
     // From the next turn on, so that the press that asked does not answer as well.
     if (beside === "answers") setTimeout(() => onPressBeside(backdrop, dismiss));
     options.bind?.(finish);
