@@ -83,13 +83,15 @@ describe("the Word document", () => {
       { raw: bodyOf(`<p>one</p>${chain(7)}<p>two</p>`) },
       { raw: bodyOf(`${chain(5)}<p>three</p>`) },
       { raw: bodyOf(chain(40)) },
-      // A little too wide for A4.
+      // Each a little too wide for A4, lying and upright.
       { raw: bodyOf(chain(6)) },
+      { raw: bodyOf(chain(4)) },
     );
-    expect(papers).toEqual([11_906, 23_811, 11_906, 16_838, 11_906, 31_680, 16_838]);
+    expect(papers).toEqual([11_906, 23_811, 11_906, 16_838, 11_906, 31_680, 16_838, 11_906]);
     expect(outline.filter(Boolean).map((told) => told.replace(/ [ |]+$/, ""))).toEqual([
       ...["Title Notes", "Heading1 P0", "one", "diagram", "two"],
       ...["Heading1 P1", "diagram", "three", "Heading1 P2", "diagram", "Heading1 P3", "diagram"],
+      ...["Heading1 P4", "diagram"],
     ]);
   });
 

@@ -146,7 +146,7 @@ export function parsePages(markup: string): MarkupPages {
   function attachArrow(tag: MarkupTag, label: string): void {
     const flow = flows.at(-1);
     if (!flow) return;
-    const [from, to] = [attr(tag, "from").trim(), attr(tag, "to").trim()];
+    const [from, to] = [clean(attr(tag, "from")), clean(attr(tag, "to"))];
     if (from && to) {
       flow.edges.push({ from, to, label });
       return;
@@ -169,9 +169,9 @@ export function parsePages(markup: string): MarkupPages {
 
   function emitBranch(tag: MarkupTag): void {
     const branch = branches.pop()!;
-    const [flow, from] = [flows.at(-1), attr(tag, "from").trim()];
+    const [flow, from] = [flows.at(-1), clean(attr(tag, "from"))];
     if (!branch.arms.some(Boolean)) return;
-    if (!flow || !from) emit({ type: "branch", from: clean(from), ...branch });
+    if (!flow || !from) emit({ type: "branch", from, ...branch });
     else
       for (const [arm, to] of branch.arms.entries())
         flow.edges.push({ from, to, label: branch.labels[arm]! });

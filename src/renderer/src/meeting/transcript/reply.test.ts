@@ -119,11 +119,11 @@ test.each<[string, TranscriptBlock[]]>([
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
   [
     "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",
-    [flow("AB", "1"), branch("A", "B", "2")],
+    [branch("A", "BB", "1", "2")],
   ],
   [
     `<flow>${nodes("AB")}<arrow from=A to=B>1</arrow><arrow from=B to=A>2</arrow></flow>`,
-    [flow("AB", "1"), branch("B", "A", "2")],
+    [flow("ABA", "1", "2")],
   ],
   [
     `<flow>${nodes("AB")}<branch from=B><arm label=y>C</arm><arm>D</arm></branch></flow>`,
@@ -131,7 +131,7 @@ test.each<[string, TranscriptBlock[]]>([
   ],
   [
     `<flow>${nodes("S")}<arrow>go</arrow>${nodes("ABC")}<branch from=A><arm>B</arm><arm>C</arm><arm>D</arm></flow>`,
-    [branch("A", "BCD", "", "", ""), flow("S"), branch("S", "A", "go")],
+    [flow("SA", "go"), branch("A", "BCD", "", "", "")],
   ],
   [
     `<flow>${nodes("A")}<branch from=A><arm label=y>B</arm><arm to="C"/></branch>${nodes("BC")}</flow>`,
