@@ -91,8 +91,8 @@ test.each<[string, string, string]>([
   ],
   [
     "arrows by the ids of their boxes",
-    "<flow><node id=s>R&amp;D</node><node id=a>Plan</node><node id=b>Test</node><arrow from='R&amp;D' to=a></arrow><arrow from=s to=b></arrow><arrow from=a to=Ship></arrow><arrow from=b to=Ship></arrow></flow>",
-    "R&D>Plan R&D>Test Plan>Ship Test>Ship",
+    "<flow><node id=s>R&amp;D</node><node id=a>Plan</node><node id=b>Test<br>it</node><arrow from='R&amp;D' to=a></arrow><arrow from=s to=b></arrow><arrow from=a to=Ship></arrow><arrow from='Test it' to=Ship></arrow></flow>",
+    "R&D>Plan R&D>Test_it Plan>Ship Test_it>Ship",
   ],
 ])("every arrow of a chart leads from its box to its box: %s", (_name, markup, links) => {
   const blocks = readBlocks(pageBodies(`[[start]]${markup}[[end]]`, 1)[0]!.body);
@@ -101,7 +101,7 @@ test.each<[string, string, string]>([
     const { nodes, arrows } = slot.layout;
     const boxAt = ({ x, y }: Point) =>
       nodes.find((one) => x >= one.x && x <= one.x + one.w && y >= one.y && y <= one.y + one.h)?.text;
-    return arrows.map(({ from, to }) => `${boxAt(from)}>${boxAt(to)}`);
+    return arrows.map(({ from, to }) => `${boxAt(from)}>${boxAt(to)}`.replace(" ", "_"));
   });
   expect(drawn.sort()).toEqual(links.split(" ").sort());
 });

@@ -9,8 +9,8 @@ interface MarkupFrame {
   tag: MarkupTag;
   /** The character data that fell directly into it. */
   text: string;
-  /** Hands it, with its decoded and trimmed text, to the elements around it or to the page. */
-  close(words: string): void;
+  /** Hands it, with its words or with its text as it was written, to the elements around it or to the page. */
+  close(words: string, text: string): void;
 }
 
 interface OpenFlow extends MarkupFlow {
@@ -23,6 +23,22 @@ interface OpenFlow extends MarkupFlow {
 const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 const placeOwnWords = new Set(["p", "formula", "figure", "arm", "sup", "sub"]);
+/** A paragraph or a formula inside these belongs to their words. */
+const takesParagraphs = new Set(["td", "th", "node", "arrow", "arm", "figure"]);
+const paragraphEnds = new Set("p formula table tr td th flow node arrow branch arm figure".split(" "));
+const cellEnds = new Set(["td", "th", "tr"]);
+const boxEnds = new Set(["node", "arrow", "branch", "arm"]);
+/** The elements that end an open one as they begin, for end tags are often left out. */
+const endedBy = new Map([
+  ["p", paragraphEnds],
+  ["formula", paragraphEnds],
+  ["td", cellEnds],
+  ["th", cellEnds],
+  ["tr", new Set(["tr"])],
+  ["node", boxEnds],
+  ["arrow", boxEnds],
+  ["arm", new Set(["arm"])],
+]);
 /** Elements that stand in a line. Any other that we don't know begins one and ends it. */
 const inline = new Set(
   "a abbr b bdi bdo big cite code del dfn em font i img ins kbd label mark q s samp small span strike strong sub sup tt u var wbr".split(
@@ -35,6 +51,9 @@ const clean = (data: string) =>
   decodeHTML(data)
     .trim()
     .replace(/\n\s*\n/g, "\n");
+/** What a chart calls its boxes has to match, in however many lines the words were written. */
+const inOneLine = (data: string) => clean(data).replace(/\s+/g, " ");
+const chartWords = new Set(["node", "arrow", "arm"]);
 const textBlock = (words: string): TranscriptBlock => ({ type: "text", lines: plainLines(words) });
 const tokenOf = ({ id, text }: MarkupNode) => id || text;
 
@@ -114,9 +133,11 @@ export function parsePages(markup: string): MarkupPages {
     if (words) emit(textBlock(words));
   }
 
-  function emitP(tag: MarkupTag, words: string): void {
+  function emitP(tag: MarkupTag, words: string, text: string): void {
     const formula = tag.name === "formula" || attr(tag, "data-kind", "kind").toLowerCase() === "formula";
-    if (words) emit(formula ? { type: "formula", text: words } : textBlock(words));
+    const around = frames.at(-1);
+    if (around && takesParagraphs.has(around.tag.name)) onData(`\n${text}\n`);
+    else if (words) emit(formula ? { type: "formula", text: words } : textBlock(words));
   }
 
   function attachRow(): void {
@@ -146,7 +167,7 @@ export function parsePages(markup: string): MarkupPages {
   function attachArrow(tag: MarkupTag, label: string): void {
     const flow = flows.at(-1);
     if (!flow) return;
-    const [from, to] = [clean(attr(tag, "from")), clean(attr(tag, "to"))];
+    const [from, to] = [inOneLine(attr(tag, "from")), inOneLine(attr(tag, "to"))];
     if (from && to) {
       flow.edges.push({ from, to, label });
       return;
@@ -158,9 +179,9 @@ export function parsePages(markup: string): MarkupPages {
 
   function attachArm(tag: MarkupTag, words: string): void {
     const nested = arms.pop()!;
-    const label = clean(attr(tag, "label"));
+    const label = inOneLine(attr(tag, "label"));
     const node = nested.find(({ id }) => id) ?? nested.find(({ text }) => text);
-    branches.at(-1)?.arms.push(words || clean(attr(tag, "to")) || (node ? tokenOf(node) : ""));
+    branches.at(-1)?.arms.push(words || inOneLine(attr(tag, "to")) || (node ? tokenOf(node) : ""));
     branches.at(-1)?.labels.push(label);
     // In a branch its words are drawn, or they are a node's id.
     if (branches.length === 0) heard.add(words);
@@ -169,7 +190,7 @@ export function parsePages(markup: string): MarkupPages {
 
   function emitBranch(tag: MarkupTag): void {
     const branch = branches.pop()!;
-    const [flow, from] = [flows.at(-1), clean(attr(tag, "from"))];
+    const [flow, from] = [flows.at(-1), inOneLine(attr(tag, "from"))];
     if (!branch.arms.some(Boolean)) return;
     if (!flow || !from) emit({ type: "branch", from, ...branch });
     else
@@ -182,7 +203,7 @@ export function parsePages(markup: string): MarkupPages {
     switch (tag.name) {
       case "p":
       case "formula":
-        return (words) => emitP(tag, words);
+        return (words, text) => emitP(tag, words, text);
       case "figure":
         return (words) => emit(figureBlock(tag, words));
       case "table":
@@ -220,11 +241,16 @@ export function parsePages(markup: string): MarkupPages {
   function closeTop(): string {
     const { tag, text, close } = frames.pop()!;
     openCount.set(tag.name, openCount.get(tag.name)! - 1);
-    const words = clean(text);
+    const words = chartWords.has(tag.name) ? inOneLine(text) : clean(text);
     if (words && !placeOwnWords.has(tag.name)) heard.add(words);
-    close(words);
+    close(words, text);
     if (frames.length === 0) emitUnplaced();
     return tag.name;
+  }
+
+  function endBefore(name: string): void {
+    for (let top = frames.at(-1); top && endedBy.get(top.tag.name)?.has(name); top = frames.at(-1))
+      closeTop();
   }
 
   function onData(data: string): void {
@@ -240,10 +266,12 @@ export function parsePages(markup: string): MarkupPages {
       return;
     }
     if (tag.name === "article" && !tag.closing) {
+      while (frames.length > 0) closeTop();
       flushLoose();
       turnTo(integerAttr(tag, "data-page") ?? integerAttr(tag, "page") ?? pages.size + 1);
       return;
     }
+    if (!tag.closing) endBefore(tag.name);
     const close = tag.closing ? undefined : begin(tag);
     if (!close) {
       if (breaksLine) onData("\n");

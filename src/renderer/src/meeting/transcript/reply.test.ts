@@ -70,6 +70,7 @@ test.each<[string, string[]]>([
   ['<article data-page="3">c</article><ARTICLE PAGE=" 1.0 ">a</article>', ["a", "", "c"]],
   ["<article>a</article>b<article data-page=x>c</article>", ["ab", "c", ""]],
   ["<article data-page=2>a<article data-page=1>b<article data-page=2>c", ["b", "ac", ""]],
+  ["<article data-page=1><td><p>a<article data-page=2><p>b", ["a", "b", ""]],
   ["<article data-page=5>a</article>", ["a", "", ""]],
   ["x<article data-page=5>a</article>", ["xa", "", ""]],
   ["x<article data-page=2>a</article>", ["", "xa", ""]],
@@ -108,7 +109,19 @@ test.each<[string, TranscriptBlock[]]>([
     "<table>x<tr>|</tr><tr><th>a</th><td>b</tr><tr><td>c</table><td>d</td>",
     [table(["a", "b"], ["c"]), text("x"), text("d")],
   ],
-  ["<table><td>a</td><td><p>b</p></td></table>", [text("b"), table(["a", ""])]],
+  [
+    "<table><td><p>a &amp;lt;</p><p data-kind=formula>b²</p></td><td>c<formula>d</formula></td></table>",
+    [table(["a &lt;\nb²", "c\nd"])],
+  ],
+  [
+    "<flow><node><p>A</p></node><arrow><p>1</p></arrow><node><formula>B</formula></node></flow><branch from=B><arm><p>C</p></arm>",
+    [flow("AB", "1"), branch("B", "C", "")],
+  ],
+  ["<p>a<p>b<table><tr><td>c<td>d<tr><td><p>e</table>", [text("a"), text("b"), table(["c", "d"], ["e"])]],
+  [
+    "<flow><node>A<arrow>1<node>B</flow><branch from=B><arm label=2>C<arm label=3>D</branch>",
+    [flow("AB", "1"), branch("B", "CD", "2", "3")],
+  ],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
   [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", ""), text("early")]],
   [`<flow>${[..."TBTBE"].map(nodes).join("<arrow/>")}</flow>`, [flow("TBTBE", "", "", "", "")]],
