@@ -44,6 +44,11 @@ test("a drawing is cut out with all its parts and without what lies beside them,
   expect(snapped([...beside, ...parts], box(0.22, 0.28, 0.41, 0.12))).toEqual([whole]);
   // In pixels.
   expect(snapped([...beside, ...parts], box(440, 280, 820, 120))).toEqual([whole]);
+  // Two figures, the box of the first too wide.
+  expect(snapped(parts, box(0.19, 0.3, 0.24, 0.07), box(0.4, 0.31, 0.26, 0.07))).toEqual([
+    [188, 288, 84, 84],
+    [388, 288, 284, 104],
+  ]);
   // The last part touches a line of text.
   const text = Array.from({ length: 12 }, (_, letter) => ink(670 + 25 * letter, 340));
   expect(snapped([...parts, ...text], box(0.2, 0.3, 0.46, 0.08))).toEqual([whole]);

@@ -113,9 +113,20 @@ function toNorm(box: Bounds, page: Bounds): Bounds {
   return { x, y, w: across(box.x + box.w) - x, h: down(box.y + box.h) - y };
 }
 
+/** The ink of which at least a quarter lies in one of the boxes, by the box that has most of it. */
+function inkIn(boxes: Bounds[], ink: Bounds[]): Bounds[][] {
+  const parts = boxes.map((): Bounds[] => []);
+  for (const one of ink) {
+    const shares = boxes.map((box) => coveredShare(one, box));
+    const most = Math.max(...shares);
+    if (most > 0.25) parts[shares.indexOf(most)]!.push(one);
+  }
+  return parts;
+}
+
 /**
- * Snaps the boxes of a reply's figures to the ink that no other figure shows, and answers fractions of the page. A
- * drawing may have several parts, and one of them may touch the text beside it. A box that finds no ink stays.
+ * Snaps the boxes of a reply's figures to the ink, and answers fractions of the page. A drawing may have several
+ * parts, and one of them may touch the text beside it. A box that finds no ink stays.
  */
 export function tighten(
   strokes: readonly Stroke[],
@@ -124,16 +135,16 @@ export function tighten(
   picture: Picture,
 ): Bounds[] {
   const groups = groupStrokes(strokes);
-  const ink = [...groups, ...strokes.flatMap((stroke) => tightBounds([stroke]) ?? [])];
+  const boxes = hints.map((hint) => {
+    const { x, y, w, h } = normalizeHint(hint, picture);
+    return { x: page.x + x * page.w, y: page.y + y * page.h, w: w * page.w, h: h * page.h };
+  });
   const used: Bounds[] = [];
-  const isFree = (box: Bounds) => !used.some((other) => coveredShare(box, other) > 0.5);
-  return hints.map((given) => {
-    const hint = normalizeHint(given, picture);
-    const { x, y, w, h } = hint;
-    const meant = { x: page.x + x * page.w, y: page.y + y * page.h, w: w * page.w, h: h * page.h };
-    const parts = ink.filter((box) => coveredShare(box, meant) > 0.25 && isFree(box));
-    const found = parts.length > 0 ? around(parts) : nearest(groups.filter(isFree), page, meant);
-    if (!found) return hint;
+  const ink = [...groups, ...strokes.flatMap((stroke) => tightBounds([stroke]) ?? [])];
+  return inkIn(boxes, ink).map((parts, figure) => {
+    const free = groups.filter((group) => !used.some((other) => coveredShare(group, other) > 0.5));
+    const found = parts.length > 0 ? around(parts) : nearest(free, page, boxes[figure]!);
+    if (!found) return toNorm(boxes[figure]!, page);
     const box = grow(found, sketchMargin);
     used.push(box);
     return toNorm(box, page);
