@@ -4,7 +4,7 @@ import { linesOf, type TranscriptBlock, type TranscriptPageBody } from "./blocks
 import { parsePages } from "./markup.ts";
 
 /** What a reply says of one picture of its request. */
-interface PageReading {
+export interface PageReading {
   body: TranscriptPageBody;
   /** False when the page did not come, or the reply broke off in it. */
   whole: boolean;
