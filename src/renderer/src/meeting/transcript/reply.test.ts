@@ -33,6 +33,10 @@ describe("the marked part of a reply", () => {
     ["escaped twice", marked("&amp;lt;p&amp;gt;a&amp;lt;/p&amp;gt;")],
     ["without tags", marked("a")],
     ["even if the model forgot the marks", "<p>a</p>"],
+    ["before a remark that quotes the marks", `${marked("<p>a</p>")}\nAll is between [[start]] and [[end]].`],
+    ["before one that quotes the first", `${marked("<p>a</p>")}\nThe first line is [[start]].`],
+    ["before one that quotes the last", `${marked("<p>a</p>")}\nThe last line is [[end]].`],
+    ["after a remark that quotes them", `Between [[start]] and [[end]]:\n${marked("<p>a</p>")}`],
   ])("is found %s", (_name, reply) => expect(pagesOf(reply, 2)).toEqual([[text("a")], []]));
 
   test.each(["", "[[start]]\n[[end]]", marked("<table></table>")])("%j says nothing", (reply) =>
