@@ -37,6 +37,7 @@ export function openProgress(onCancel: () => void): TranscriptProgress {
 
   applyTexts(card);
   document.body.append(backdrop);
-  const releases = [holdEscape("prompt", cancel), keepFocus(card, button)];
+  // A board may begin to circle something meanwhile, which Escape ends first.
+  const releases = [holdEscape("dialog", cancel), keepFocus(card, button)];
   return { cancelled: () => stopped, close };
 }
