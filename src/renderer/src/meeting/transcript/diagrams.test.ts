@@ -90,6 +90,11 @@ test.each<[string, string, string]>([
     "Ask>Boss? Boss?>Buy Boss?>Stop Buy>Pay Pay>Ask",
   ],
   [
+    "arrows that name one of their ends",
+    "<flow><node>OK?</node><arrow to=Fix>no</arrow><arrow>yes</arrow><node>Go</node><arrow from='OK?'>later</arrow><node>Wait</node><node>Fix</node></flow>",
+    "OK?>Fix OK?>Go OK?>Wait",
+  ],
+  [
     "arrows by the ids of their boxes",
     "<flow><node id=s>R&amp;D</node><node id=a>Plan</node><node id=b>Test<br>it</node><arrow from='R&amp;D' to=a></arrow><arrow from=s to=b></arrow><arrow from=a to=Ship></arrow><arrow from='Test it' to=Ship></arrow></flow>",
     "R&D>Plan R&D>Test_it Plan>Ship Test_it>Ship",

@@ -7,7 +7,7 @@ export interface MarkupNode extends FlowNode {
 /** A node of the flow, or what the markup calls one: an id or a text, which several may share. */
 type FlowEnd = MarkupNode | string;
 
-interface FlowEdge {
+export interface FlowEdge {
   from: FlowEnd;
   to: FlowEnd;
   label: string;

@@ -1,7 +1,7 @@
 import { decodeHTML } from "entities/decode";
 import { formatScript } from "../../../../shared/boardText/index.ts";
 import { type FigureBox, plainLines, type TranscriptBlock, textsIn } from "./blocks.ts";
-import { flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
+import { type FlowEdge, flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
 import { attribute, type MarkupTag, scanMarkup } from "./tags.ts";
 
 /** An open element. */
@@ -14,10 +14,10 @@ interface MarkupFrame {
 }
 
 interface OpenFlow extends MarkupFlow {
-  /** The label of the last arrow without ends since the last node. */
+  /** The label of the last arrow since the last node, unless it names the box that it leads to. */
   gapLabel: string;
-  /** Set while such an arrow links that node with the next one. */
-  seqLabel: string | undefined;
+  /** An arrow that leads to the next node. */
+  begun: Omit<FlowEdge, "to"> | undefined;
 }
 
 const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
@@ -158,23 +158,24 @@ export function parsePages(markup: string): MarkupPages {
     if (!flow) return;
     const last = flow.nodes.at(-1);
     if (last) flow.labels.push(flow.gapLabel);
-    if (last && flow.seqLabel !== undefined) flow.edges.push({ from: last, to: node, label: flow.seqLabel });
+    if (flow.begun) flow.edges.push({ ...flow.begun, to: node });
     flow.nodes.push(node);
     flow.gapLabel = "";
-    flow.seqLabel = undefined;
+    flow.begun = undefined;
   }
 
   function attachArrow(tag: MarkupTag, label: string): void {
     const flow = flows.at(-1);
     if (!flow) return;
-    const [from, to] = [inOneLine(attr(tag, "from")), inOneLine(attr(tag, "to"))];
+    const from = inOneLine(attr(tag, "from")) || flow.nodes.at(-1);
+    const to = inOneLine(attr(tag, "to"));
     if (from && to) {
       flow.edges.push({ from, to, label });
       return;
     }
     flow.gapLabel = label;
     // At the head of an arm it comes from the branch's box, not from the node written before.
-    if (arms.at(-1)?.length !== 0) flow.seqLabel = label;
+    if (from && arms.at(-1)?.length !== 0) flow.begun = { from, label };
   }
 
   function attachArm(tag: MarkupTag, words: string): void {
@@ -217,7 +218,7 @@ export function parsePages(markup: string): MarkupPages {
         return (words) => (rows.at(-1) ?? tables.at(-1)?.cells)?.push(words);
       case "flow": {
         const dir = attr(tag, "dir", "data-dir");
-        flows.push({ dir, nodes: [], labels: [], edges: [], gapLabel: "", seqLabel: undefined });
+        flows.push({ dir, nodes: [], labels: [], edges: [], gapLabel: "", begun: undefined });
         return () => flowBlocks(flows.pop()!).forEach(emit);
       }
       case "node":
