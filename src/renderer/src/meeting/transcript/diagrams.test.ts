@@ -90,6 +90,11 @@ test.each<[string, string, string]>([
     "Ask>Boss? Boss?>Buy Boss?>Stop Buy>Pay Pay>Ask",
   ],
   [
+    "chains inside the ways out of a box",
+    "<branch from='OK?'><arm label=yes><node id=1>Go</node><arrow/><node id=2>Tell</node></arm><arm><node id=3>Fix</node></arm></branch>",
+    "OK?>Go Go>Tell OK?>Fix",
+  ],
+  [
     "arrows that name one of their ends",
     "<flow><node>OK?</node><arrow to=Fix>no</arrow><arrow>yes</arrow><node>Go</node><arrow from='OK?'>later</arrow><node>Wait</node><node>Fix</node></flow>",
     "OK?>Fix OK?>Go OK?>Wait",

@@ -151,8 +151,14 @@ export function parsePages(markup: string): MarkupPages {
     else if (table.cells.length > 0) emit({ type: "table", rows: [table.cells] });
   }
 
+  function openFlow(dir: string): OpenFlow {
+    const flow = { dir, nodes: [], labels: [], edges: [], gapLabel: "", begun: undefined };
+    flows.push(flow);
+    return flow;
+  }
+
   function attachNode(tag: MarkupTag, text: string): void {
-    const node = { id: attr(tag, "id").trim(), text, shape: attr(tag, "shape", "data-shape") || "rect" };
+    const node = { id: inOneLine(attr(tag, "id")), text, shape: attr(tag, "shape", "data-shape") || "rect" };
     arms.at(-1)?.push(node);
     const flow = flows.at(-1);
     if (!flow) return;
@@ -181,8 +187,10 @@ export function parsePages(markup: string): MarkupPages {
   function attachArm(tag: MarkupTag, words: string): void {
     const nested = arms.pop()!;
     const label = inOneLine(attr(tag, "label"));
-    const node = nested.find(({ id }) => id) ?? nested.find(({ text }) => text);
-    branches.at(-1)?.arms.push(words || inOneLine(attr(tag, "to")) || (node ? tokenOf(node) : ""));
+    const node = nested.find(tokenOf);
+    // An id names the box only inside its flow.
+    const nodeName = node && (flows.length > 0 ? tokenOf(node) : node.text || node.id);
+    branches.at(-1)?.arms.push(words || inOneLine(attr(tag, "to")) || nodeName || "");
     branches.at(-1)?.labels.push(label);
     // In a branch its words are drawn, or they are a node's id.
     if (branches.length === 0) heard.add(words);
@@ -216,11 +224,9 @@ export function parsePages(markup: string): MarkupPages {
       case "td":
       case "th":
         return (words) => (rows.at(-1) ?? tables.at(-1)?.cells)?.push(words);
-      case "flow": {
-        const dir = attr(tag, "dir", "data-dir");
-        flows.push({ dir, nodes: [], labels: [], edges: [], gapLabel: "", begun: undefined });
+      case "flow":
+        openFlow(attr(tag, "dir", "data-dir"));
         return () => flowBlocks(flows.pop()!).forEach(emit);
-      }
       case "node":
         return (words) => attachNode(tag, words);
       case "arrow":
@@ -231,9 +237,17 @@ export function parsePages(markup: string): MarkupPages {
       case "sup":
       case "sub":
         return (words) => onData(formatScript(tag.name === "sup" ? "^" : "_", words));
-      case "arm":
+      case "arm": {
         arms.push([]);
-        return (words) => attachArm(tag, words);
+        if (flows.length > 0) return (words) => attachArm(tag, words);
+        // More than its one box is a chart that goes on from there.
+        const own = openFlow("");
+        return (words) => {
+          flows.pop();
+          attachArm(tag, words);
+          if (own.nodes.length > 1 || own.edges.length > 0) flowBlocks(own).forEach(emit);
+        };
+      }
       default:
         return undefined;
     }
