@@ -18,15 +18,17 @@ export interface PageReading {
 
 const readMarkup = (text: string) => markupOf(text, decodeHTML);
 
-/**
- * What is to be read as markup, and whether all of it came: some models forget the marks or quote them in a remark, and
- * some replies stop.
- */
+/** Some models forget the marks. */
+function unmarkedMarkup(reply: string): string {
+  const markup = readMarkup(withoutMarks(reply));
+  return /<\/[a-z]/i.test(markup) ? markup : "";
+}
+
+/** What is to be read as markup, and whether all of it came. Some remarks quote the marks, and some replies stop. */
 function sliceMarked(reply: string): { markup: string; ended: boolean } | undefined {
   const begun = readMarkup(unclosedPart(reply));
   const marked = lastMarkup(reply, decodeHTML) ?? "";
-  const whole = readMarkup(withoutMarks(reply));
-  const markup = [begun, marked].find(holdsTags) || (/<\/[a-z]/i.test(whole) ? whole : marked || begun);
+  const markup = [begun, marked].find(holdsTags) || unmarkedMarkup(reply) || marked || begun;
   if (!markup) return undefined;
   if (markup === marked) return { markup, ended: true };
   const tags = markup.toLowerCase();
