@@ -23,7 +23,7 @@ import type { PointerTaker } from "./pointerInput.ts";
 import "./selection.css";
 import { createCarriedInk } from "./selectionCarry.ts";
 import { type Drag, startDrag } from "./selectionDrag.ts";
-import { type Frame, frameAround, frameSpan, type Handle, handleAt, holds } from "./selectionFrame.ts";
+import { type Frame, frameAround, frameSpan, type Grip, gripAt } from "./selectionFrame.ts";
 import { type Gesture, moving, resizing, turning } from "./selectionGestures.ts";
 import {
   addCopies,
@@ -42,9 +42,12 @@ import { drawFrame, drawLasso } from "./selectionMarks.ts";
 import { createSelectionMenu } from "./selectionMenu.ts";
 
 const doubleTapMs = 550;
-/** A drag begins this far from its press, in dip. Fingers and pens tremble while they tap. */
-const mouseSlop = 0.5;
-const fingerSlop = 3;
+/** A hand that taps lifts within this time, and slips less far than this, in px of the screen. */
+const tapMs = 250;
+const tapSlip = 10;
+/** Who holds on longer can move things by a hair. Fingers and pens tremble. */
+const mouseSlip = 0.5;
+const fingerSlip = 3;
 
 interface BoardSelectionHost {
   doc: BoardDocument;
@@ -82,17 +85,20 @@ export interface BoardSelection extends PointerTaker {
 
 /** The pointer that pressed the board, and what it draws or moves. */
 interface Hold {
-  readonly pointerId: number;
+  readonly press: PointerEvent;
   readonly work: { readonly lasso: Lasso } | { readonly drag: Drag };
   point: Point;
+  /** Whether the hand has only slipped so far, which changes nothing. */
+  slips: boolean;
 }
 
-const handleCursors: Readonly<Record<Handle, string>> = {
+const cursors: Readonly<Record<Grip, string>> = {
   tl: "nwse-resize",
   br: "nwse-resize",
   tr: "nesw-resize",
   bl: "nesw-resize",
   rotation: "grab",
+  inside: "move",
 };
 
 export function createSelection(host: BoardSelectionHost): BoardSelection {
@@ -150,9 +156,8 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   }
 
   function cursorAt(point: Point): string {
-    const handle = frame && handleAt(frame, point, false);
-    if (handle) return handleCursors[handle];
-    return frame && holds(selected, frame, point) ? "move" : "default";
+    const grip = frame && gripAt(selected, frame, point, false);
+    return grip ? cursors[grip] : "default";
   }
 
   /* What the hand does. */
@@ -166,22 +171,29 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     return again;
   }
 
-  function gestureFrom(handle: Handle | undefined, press: Point, around: Frame, finger: boolean): Gesture {
-    if (handle === "rotation" && selected.kind === "images" && around.rotation) {
+  function gestureFrom(grip: Grip, press: Point, around: Frame): Gesture {
+    if (grip === "rotation" && selected.kind === "images" && around.rotation) {
       return turning(selected.items, around.rotation.pivot, press);
     }
-    if (handle && handle !== "rotation") return resizing(selected, around, handle, press);
-    return moving(selected, around, press, finger ? fingerSlop : mouseSlop);
+    if (grip !== "rotation" && grip !== "inside") return resizing(selected, around, grip, press);
+    return moving(selected, around, press);
+  }
+
+  function follow(held: Hold, event: PointerEvent): void {
+    const { press } = held;
+    const way = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
+    const brief = event.timeStamp - press.timeStamp < tapMs;
+    const slip = press.pointerType === "mouse" ? mouseSlip : fingerSlip;
+    held.point = pointAt(event);
+    held.slips &&= way < (brief ? tapSlip : slip);
+    if (way >= tapSlip) lastTap = undefined;
   }
 
   /** However often the pointer reports, the board is painted once a frame. */
   function step(): void {
     nextStep = 0;
     if (!hold) return;
-    if ("drag" in hold.work) {
-      frame = hold.work.drag.to(hold.point);
-      if (hold.work.drag.moved()) lastTap = undefined;
-    }
+    if ("drag" in hold.work && !hold.slips) frame = hold.work.drag.to(hold.point);
     show();
   }
 
@@ -198,10 +210,11 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     update();
     const point = pointAt(event);
     const finger = event.pointerType !== "mouse";
-    const handle = frame && handleAt(frame, point, finger);
-    if (!handle && !(frame && holds(selected, frame, point))) select(pickAt(currentPage(doc), point));
+    const held = frame && gripAt(selected, frame, point, finger);
+    if (!held) select(pickAt(currentPage(doc), point));
+    const grip = held ?? "inside";
     const [text] = selected.kind === "texts" && selected.items.length === 1 ? selected.items : [];
-    if (!handle && text && boxContains(text, point) && tapsAgain(text, event)) {
+    if (grip === "inside" && text && boxContains(text, point) && tapsAgain(text, event)) {
       // The browser's own double click would land in the editor that opens here, and select a word to type over.
       event.preventDefault();
       show();
@@ -209,27 +222,27 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
       return false;
     }
     const work = frame
-      ? { drag: startDrag(host, carried, selected, frame, gestureFrom(handle, point, frame, finger)) }
+      ? { drag: startDrag(host, carried, selected, frame, gestureFrom(grip, point, frame)) }
       : { lasso: createLasso(point) };
-    hold = { pointerId: event.pointerId, work, point };
-    setCursor(event, handle === "rotation" ? "grabbing" : cursorAt(point));
+    hold = { press: event, work, point, slips: true };
+    setCursor(event, grip === "rotation" ? "grabbing" : cursorAt(point));
     show();
     return true;
   }
 
   function move(event: PointerEvent): void {
-    if (hold?.pointerId !== event.pointerId) {
+    if (hold?.press.pointerId !== event.pointerId) {
       if (!hold && frame) setCursor(event, cursorAt(pointAt(event)));
       return;
     }
-    hold.point = pointAt(event);
+    follow(hold, event);
     if ("lasso" in hold.work) for (const sample of samplesOf(event)) hold.work.lasso.add(pointAt(sample));
     if (nextStep === 0) nextStep = requestAnimationFrame(step);
   }
 
   function up(event: PointerEvent): void {
-    if (hold?.pointerId !== event.pointerId) return;
-    hold.point = pointAt(event);
+    if (hold?.press.pointerId !== event.pointerId) return;
+    follow(hold, event);
     const { work, point } = hold;
     cancelAnimationFrame(nextStep);
     if ("lasso" in work) {
