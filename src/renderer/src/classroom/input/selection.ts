@@ -40,14 +40,7 @@ import {
 import { createLasso, type Lasso, lassoed } from "./selectionLasso.ts";
 import { drawFrame, drawLasso } from "./selectionMarks.ts";
 import { createSelectionMenu } from "./selectionMenu.ts";
-
-const doubleTapMs = 550;
-/** A hand that taps lifts within this time, and slips less far than this, in px of the screen. */
-const tapMs = 250;
-const tapSlip = 10;
-/** Who holds on longer can move things by a hair. Fingers and pens tremble. */
-const mouseSlip = 0.5;
-const fingerSlip = 3;
+import { createTaps } from "./selectionTaps.ts";
 
 interface BoardSelectionHost {
   doc: BoardDocument;
@@ -85,11 +78,10 @@ export interface BoardSelection extends PointerTaker {
 
 /** The pointer that pressed the board, and what it draws or moves. */
 interface Hold {
-  readonly press: PointerEvent;
+  readonly pointerId: number;
   readonly work: { readonly lasso: Lasso } | { readonly drag: Drag };
   point: Point;
-  /** Whether the hand has only slipped so far, which changes nothing. */
-  slips: boolean;
+  drags: boolean;
 }
 
 const cursors: Readonly<Record<Grip, string>> = {
@@ -105,13 +97,13 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   const { doc, history, canvas, paint } = host;
   const surface = canvas.getContext("2d")!;
   const carried = createCarriedInk(canvas);
+  const taps = createTaps();
   const menu = createSelectionMenu({ bringToFront: toFront, toggleColors, copy, remove, recolor });
   let selected = nothing;
   /** Around what is selected, as it is shown now. */
   let frame: Frame | undefined;
   let hold: Hold | undefined;
   let nextStep = 0;
-  let lastTap: { id: string; at: number } | undefined;
   /** The element under the pointer, which shows the cursor. */
   let pointed: HTMLElement | undefined;
 
@@ -164,13 +156,6 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
 
   const pointAt = ({ clientX, clientY }: PointerEvent) => pointerOnBoard(canvas, clientX, clientY);
 
-  /** Remembers the tap and tells whether it is the second one on this text. */
-  function tapsAgain({ id }: PageText, { timeStamp }: PointerEvent): boolean {
-    const again = lastTap?.id === id && timeStamp - lastTap.at <= doubleTapMs;
-    lastTap = again ? undefined : { id, at: timeStamp };
-    return again;
-  }
-
   function gestureFrom(grip: Grip, press: Point, around: Frame): Gesture {
     if (grip === "rotation" && selected.kind === "images" && around.rotation) {
       return turning(selected.items, around.rotation.pivot, press);
@@ -180,20 +165,15 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   }
 
   function follow(held: Hold, event: PointerEvent): void {
-    const { press } = held;
-    const way = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
-    const brief = event.timeStamp - press.timeStamp < tapMs;
-    const slip = press.pointerType === "mouse" ? mouseSlip : fingerSlip;
     held.point = pointAt(event);
-    held.slips &&= way < (brief ? tapSlip : slip);
-    if (way >= tapSlip) lastTap = undefined;
+    held.drags = taps.drags(event);
   }
 
   /** However often the pointer reports, the board is painted once a frame. */
   function step(): void {
     nextStep = 0;
     if (!hold) return;
-    if ("drag" in hold.work && !hold.slips) frame = hold.work.drag.to(hold.point);
+    if ("drag" in hold.work && hold.drags) frame = hold.work.drag.to(hold.point);
     show();
   }
 
@@ -214,7 +194,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     if (!held) select(pickAt(currentPage(doc), point));
     const grip = held ?? "inside";
     const [text] = selected.kind === "texts" && selected.items.length === 1 ? selected.items : [];
-    if (grip === "inside" && text && boxContains(text, point) && tapsAgain(text, event)) {
+    if (grip === "inside" && text && boxContains(text, point) && taps.again(text, event)) {
       // The browser's own double click would land in the editor that opens here, and select a word to type over.
       event.preventDefault();
       show();
@@ -224,14 +204,15 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     const work = frame
       ? { drag: startDrag(host, carried, selected, frame, gestureFrom(grip, point, frame)) }
       : { lasso: createLasso(point) };
-    hold = { press: event, work, point, slips: true };
+    taps.press(event);
+    hold = { pointerId: event.pointerId, work, point, drags: false };
     setCursor(event, grip === "rotation" ? "grabbing" : cursorAt(point));
     show();
     return true;
   }
 
   function move(event: PointerEvent): void {
-    if (hold?.press.pointerId !== event.pointerId) {
+    if (hold?.pointerId !== event.pointerId) {
       if (!hold && frame) setCursor(event, cursorAt(pointAt(event)));
       return;
     }
@@ -241,7 +222,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   }
 
   function up(event: PointerEvent): void {
-    if (hold?.press.pointerId !== event.pointerId) return;
+    if (hold?.pointerId !== event.pointerId) return;
     follow(hold, event);
     const { work, point } = hold;
     cancelAnimationFrame(nextStep);
@@ -342,7 +323,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     up,
     clear() {
       letGo();
-      lastTap = undefined;
+      taps.forget();
       if (selected.items.length > 0 && pointed) pointed.style.cursor = "default";
       select(nothing);
       show();
