@@ -112,8 +112,6 @@ function imagesFrame(box: Bounds): Frame {
   };
 }
 
-const distance = (from: Point, to: Point) => Math.hypot(to.x - from.x, to.y - from.y);
-
 /** What a press at the point takes hold of. */
 export function gripAt(
   selected: Selected,
@@ -121,19 +119,23 @@ export function gripAt(
   point: Point,
   finger: boolean,
 ): Grip | undefined {
-  if (rotation && distance(rotation.handle, point) <= (finger ? fingerReach : rotationReach))
-    return "rotation";
+  const rotationLimit = finger ? fingerReach : rotationReach;
+  if (rotation && distance(rotation.handle, point) <= rotationLimit) return "rotation";
   const inside =
     selected.kind === "images"
       ? selected.items.some((image) => boxContains(image, point))
       : boundsContain(box, point);
-  const { tl, tr, bl } = corners;
-  const shorterSide = Math.min(distance(tl, tr), distance(tl, bl));
+  const shorterSide = Math.min(distance(corners.tl, corners.tr), distance(corners.tl, corners.bl));
   const reach = Math.min(finger ? fingerReach : cornerReach, inside ? inwardReach * shorterSide : Infinity);
+  const away = (name: Corner) => distance(corners[name], point);
   const [nearest] = cornerNames
-    .filter((name) => distance(corners[name], point) <= reach)
-    .sort((one, other) => distance(corners[one], point) - distance(corners[other], point));
+    .filter((name) => away(name) <= reach)
+    .sort((one, other) => away(one) - away(other));
   return nearest ?? (inside ? "inside" : undefined);
+}
+
+function distance(from: Point, to: Point): number {
+  return Math.hypot(to.x - from.x, to.y - from.y);
 }
 
 /** How far up and down the frame reaches, its rotation handle included. */
