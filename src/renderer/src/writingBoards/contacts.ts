@@ -56,8 +56,10 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex?: number): boolean;
-  /** The keys of those on the contact's board that have the role and landed before it, or after. */
-  having(role: Role, when: "before" | "after", key: string): string[];
+  /** The keys of those on the contact's board that landed before it and have the role, if only as a draft. */
+  earlier(role: Role, key: string): string[];
+  /** Whether something that landed there after it surely has the role. */
+  overtaken(role: Role, key: string): boolean;
   /** Whether it is a finger, and no hand and no pen has been beside it since it landed. */
   loneFinger(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
@@ -152,6 +154,12 @@ export function createBoardContacts<Own extends string = never>(
     roles[role].stop(key);
   }
 
+  /** Whether a contact has the role on the board of another one. */
+  function does(role: Role, key: string, there: string): boolean {
+    const contact = contacts.get(key)!;
+    return contact.role === role && contact.deviceIndex === contacts.get(there)!.deviceIndex;
+  }
+
   const silent = ({ heard }: Contact<Role>) => performance.now() - heard >= silentMs;
 
   function turn({ key, point }: Touch): number {
@@ -180,14 +188,14 @@ export function createBoardContacts<Own extends string = never>(
         (contact) =>
           contact.role === role && (board ?? contact.deviceIndex) === contact.deviceIndex && !silent(contact),
       ),
-    having(role, when, key) {
+    earlier(role, key) {
       const keys = [...contacts.keys()];
-      const its = keys.indexOf(key);
-      const { deviceIndex } = contacts.get(key)!;
-      return (when === "before" ? keys.slice(0, its) : keys.slice(its + 1)).filter((other) => {
-        const contact = contacts.get(other)!;
-        return contact.role === role && contact.deviceIndex === deviceIndex;
-      });
+      return keys.slice(0, keys.indexOf(key)).filter((other) => does(role, other, key));
+    },
+    overtaken(role, key) {
+      const keys = [...contacts.keys()];
+      const later = keys.slice(keys.indexOf(key) + 1);
+      return later.some((other) => does(role, other, key) && !contacts.get(other)!.draft);
     },
     loneFinger: hands.loneFinger,
     give,
