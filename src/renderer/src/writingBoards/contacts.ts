@@ -56,8 +56,8 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex?: number): boolean;
-  /** The keys of those on the contact's board that landed before it and have the role, if only as a draft. */
-  earlier(role: Role, key: string): string[];
+  /** Those on the contact's board that landed before it and have the role, and whether they surely had it by then. */
+  earlier(role: Role, key: string): { key: string; sure: boolean }[];
   /** Whether something that landed there after it surely has the role. */
   overtaken(role: Role, key: string): boolean;
   /** Whether it is a finger, and no hand and no pen has been beside it since it landed. */
@@ -78,8 +78,9 @@ export interface BoardContacts<Role> {
 
 interface Contact<Role> {
   role: Role;
-  /** Whether it is a pen only for now. */
-  draft: boolean;
+  landed: number;
+  /** When it showed what it is. Until then a pen is a draft. */
+  sure: number;
   deviceIndex: number;
   /** Whether the board was when the contact landed. */
   diverted: boolean;
@@ -122,7 +123,7 @@ export function createBoardContacts<Own extends string = never>(
       const contact = contacts.get(key)!;
       const before = contact.role;
       give(touch, roleOf(contact, kind, touch));
-      contact.draft = kind === "draft" && contact.role === "pen";
+      if (kind !== "draft" && kind !== "undecided") contact.sure = performance.now();
       // What a draft has written stays.
       if (contact.role === before) return;
       const role = roles[contact.role];
@@ -142,9 +143,8 @@ export function createBoardContacts<Own extends string = never>(
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
-    if (contact.draft) host.takeBack(key);
+    if (isDraft(contact)) host.takeBack(key);
     else roles[contact.role].stop(key);
-    contact.draft = false;
     contact.role = role;
   }
 
@@ -153,6 +153,8 @@ export function createBoardContacts<Own extends string = never>(
     hands.forget(key);
     roles[role].stop(key);
   }
+
+  const isDraft = ({ role, sure }: Contact<Role>) => role === "pen" && sure === Number.POSITIVE_INFINITY;
 
   /** Whether a contact has the role on the board of another one. */
   function does(role: Role, key: string, there: string): boolean {
@@ -190,12 +192,16 @@ export function createBoardContacts<Own extends string = never>(
       ),
     earlier(role, key) {
       const keys = [...contacts.keys()];
-      return keys.slice(0, keys.indexOf(key)).filter((other) => does(role, other, key));
+      const { landed } = contacts.get(key)!;
+      return keys
+        .slice(0, keys.indexOf(key))
+        .filter((other) => does(role, other, key))
+        .map((other) => ({ key: other, sure: contacts.get(other)!.sure <= landed }));
     },
     overtaken(role, key) {
       const keys = [...contacts.keys()];
       const later = keys.slice(keys.indexOf(key) + 1);
-      return later.some((other) => does(role, other, key) && !contacts.get(other)!.draft);
+      return later.some((other) => does(role, other, key) && !isDraft(contacts.get(other)!));
     },
     loneFinger: hands.loneFinger,
     give,
@@ -207,7 +213,8 @@ export function createBoardContacts<Own extends string = never>(
       if (lands && paused && !rests) return;
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
-        draft: false,
+        landed: performance.now(),
+        sure: Number.POSITIVE_INFINITY,
         deviceIndex,
         diverted: host.diverted(deviceIndex),
         heard: 0,

@@ -301,7 +301,7 @@ test("with one pen for each board, of a finger and a pen that land together far 
       points: [point(0, x + 0.4, 0.5, 100, pressed), point(1, x, 0.5, pen, pressed)],
     });
   }
-  expect(strokes()).toContainEqual([290, 380]);
+  expect(strokes()).toEqual([[290, 380]]);
 });
 
 test("with one pen for each board, a fingertip that lands like a pen right after the pen doesn't end its line", () => {

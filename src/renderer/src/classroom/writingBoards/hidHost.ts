@@ -143,8 +143,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
   function restEarlierPens(touch: Touch) {
-    for (const key of contacts.earlier("pen", touch.key)) {
-      if (ink.speck(key)) ink.drop(key);
+    for (const { key, sure } of contacts.earlier("pen", touch.key)) {
+      if (!sure || ink.speck(key)) ink.drop(key);
       contacts.give({ key }, "resting");
     }
   }
