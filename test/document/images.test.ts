@@ -104,8 +104,7 @@ test.each(["phone", "chat"])(
       const data = (await (await print.convertToBlob()).bytes()).toBase64();
 
       const arrivals = createArrivals(host);
-      if (sender === "phone") arrivals.image(data);
-      await arrivals.placed();
+      if (sender === "phone") await arrivals.image(data);
       const images = [{ data, addresses: [] }];
       const reply = { text: { shown: "" }, images, includeImages: true, id: 1 };
       if (sender === "chat") await placeAiReply(host, reply, async () => true);

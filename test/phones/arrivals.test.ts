@@ -37,8 +37,8 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
       selectImage() {},
     });
     const count = 30;
-    for (let phone = 0; phone < count; phone++) arrivals.text(`${phone} ${"All my homework. ".repeat(230)}`);
-    await arrivals.placed();
+    const words = "All my homework. ".repeat(230);
+    await Promise.all(Array.from({ length: count }, (_, phone) => arrivals.text(`${phone} ${words}`)));
     const placed = doc.pages[0]!.texts.map(({ text }) => parseInt(text, 10));
     measured = 0;
     texts.paint();
@@ -71,9 +71,8 @@ test("a long text lies on the board with all its lines, and the longest still be
       selectImage() {},
     });
     for (const letters of [600, 600, 4000, 40, 600, 4000, 600, 40, 40, 600, 600, 600]) {
-      arrivals.text("All my homework. ".repeat(240).slice(0, letters));
+      await arrivals.text("All my homework. ".repeat(240).slice(0, letters));
     }
-    await arrivals.placed();
     return doc.pages[0]!.texts;
   });
   const left = ({ centerX, width }: PageText) => centerX - width / 2;

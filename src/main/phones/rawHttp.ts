@@ -46,7 +46,7 @@ interface RawService {
   /** None for phones that may sleep for a whole meeting. */
   idleMs?: number;
   /** Null ends the connection without a word. */
-  answer(head: Head, readBody: ReadBody): Reply | TakeOver | Promise<Reply | null>;
+  answer(head: Head, readBody: ReadBody, phone: Socket): Reply | TakeOver | Promise<Reply | null>;
 }
 
 const farewellMs = 30_000;
@@ -94,7 +94,7 @@ export function rawServer(service: RawService): Server {
       const head = parseHead(gathered.toString("latin1", 0, end), remoteAddress);
       const body = bodyOf(socket, gathered.subarray(end + headEnd.length));
       try {
-        const reply = await service.answer(head, body.read);
+        const reply = await service.answer(head, body.read, socket);
         if (typeof reply === "function") reply(socket);
         else if (reply) send(socket, reply);
         else cutOff();

@@ -26,5 +26,6 @@ export function joinUpload(page: ClassroomPage, share: ShareCard): void {
     onLanguage: card.apply,
     onResize: card.layout,
     beforeExit: card.close,
+    onLeaving: card.hold,
   });
 }
