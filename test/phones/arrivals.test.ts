@@ -84,3 +84,33 @@ test("a long text lies on the board with all its lines, and the longest still be
   const places = new Set(texts.map(({ centerX, centerY }) => `${centerX} ${centerY}`));
   expect(places.size).toBe(texts.length);
 });
+
+test("what arrives while the lesson makes way for another lies on that one", async () => {
+  const board = await openBoard();
+  const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
+    const { createArrivals } = await load<
+      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
+    >("/src/classroom/upload/arrivals.ts");
+    const { createPage } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const arrivals = createArrivals({
+      doc,
+      history,
+      board: canvas,
+      boardColor: () => settings.boardColor,
+      paint: texts.paint,
+      refresh() {},
+      selectImage() {},
+    });
+    arrivals.hold(true);
+    const placing = arrivals.text("Here");
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+    const before = doc.pages[0]!.texts.length;
+    arrivals.hold(false);
+    // Whoever asked goes on after that.
+    await Promise.resolve();
+    doc.pages = [createPage()];
+    return [before, await placing, doc.pages[0]!.texts.length];
+  });
+  expect(texts).toEqual([0, true, 1]);
+});
