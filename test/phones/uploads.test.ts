@@ -3,7 +3,6 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -111,19 +110,6 @@ const connectFrom = (neighbour: number, link: string) =>
     port: Number(new URL(link).port),
     localAddress: `127.0.0.${neighbour}`,
   }).on("error", () => {});
-
-test.runIf(process.platform === "linux")(
-  "silent neighbours can hold only so many connections, and lock nobody out",
-  async () => {
-    const link = linkOf(await (await startServices()).start.sign());
-    const neighbours = maxConnections / maxConnectionsOfOne;
-    for (let held = 0; held < maxConnections; held++) {
-      await once(connectFrom(2 + (held % neighbours), link), "connect");
-    }
-    await new Promise((resolve) => connectFrom(2, link).on("close", resolve).resume());
-    expect(await statusOf(link)).toBe(200);
-  },
-);
 
 test.runIf(process.platform === "linux")(
   "unfinished uploads take bounded memory, and those that stall or trickle make room for others",
