@@ -57,14 +57,20 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
     [1860, 1046],
     [60, 1046],
   ];
+  const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
   let screen = await openScreen(tool, "#cal-go");
+  // Who presses the second corner twice is led around once more.
+  await holdAt(screen, corners[0]!, corners[1]!, corners[1]!);
+  await screen.mouse.down();
+  await screen.locator('[data-step="0"]').waitFor();
+  await screen.mouse.up();
+  expect(await inForce()).toMatchObject({ line1: defaults4 });
   await holdAt(screen, ...corners);
   await closeWith(screen, "#cal-yes");
   await text("cal-data").toMatch(/^\(100,101\)\(F80,80\)/);
 
   // Escape cancels the question, and Exit asks it again. Between them points are taken through the default data.
   screen = await openScreen(tool, "#cal-go");
-  const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
   await holdAt(screen, ...corners);
   expect(await inForce()).not.toMatchObject({ line1: defaults4 });
   await screen.keyboard.press("Escape");
