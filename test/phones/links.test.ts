@@ -3,7 +3,7 @@ import { request } from "node:http";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections } from "../../src/main/phones/crowd.ts";
+import { maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
 import { maxSignersOfOne } from "../../src/main/phones/sign.ts";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
@@ -214,7 +214,7 @@ describe("the live view", () => {
     const { start, live, told } = await startServices();
     const link = linkOf(await start.live());
     const viewer = await watch(link);
-    for (let held = 0; held < maxConnections; held++) (await connectTo(link)).write("G");
+    for (let held = 0; held < maxConnectionsOfOne; held++) (await connectTo(link)).write("G");
     expect(await statusOf(link)).toBe(200);
     await watch(link);
     live.publish(packet("stroke"));

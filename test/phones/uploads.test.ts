@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -110,6 +111,22 @@ const connectFrom = (neighbour: number, link: string) =>
     port: Number(new URL(link).port),
     localAddress: `127.0.0.${neighbour}`,
   }).on("error", () => {});
+
+test.runIf(process.platform === "linux")(
+  "silent neighbours can hold only so many connections, and lock nobody out",
+  async () => {
+    const link = linkOf(await (await startServices()).start.sign());
+    const neighbours = maxConnections / maxConnectionsOfOne;
+    const held = [];
+    for (let count = 0; count < maxConnections; count++) {
+      held.push(connectFrom(2 + (count % neighbours), link).resume());
+      await once(held.at(-1)!, "connect");
+    }
+    connectFrom(3, link);
+    await once(held[1]!, "close");
+    expect(await statusOf(link)).toBe(200);
+  },
+);
 
 test.runIf(process.platform === "linux")(
   "unfinished uploads take bounded memory, and those that stall or trickle make room for others",

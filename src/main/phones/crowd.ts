@@ -2,29 +2,24 @@ import type { Socket } from "node:net";
 
 /** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
 export const maxConnections = 1024;
+/** A whole class may have one address, behind its router. */
+export const maxConnectionsOfOne = 128;
 
 interface Guest {
   socket: Socket;
-  /** A whole class has one if it is behind a router. */
   address: string | undefined;
-  asked: boolean;
+  hasAsked: boolean;
 }
 
-/** The connections of a server. When there are too many, whoever comes gets in and one that was silent goes. */
+/** The connections of a server. Whoever comes gets in; when there are too many, the one that was silent longest goes. */
 export function createCrowd() {
-  /** Whoever has been silent longest comes first. */
+  /** In the order in which they were last heard. */
   const guests = new Set<Guest>();
 
-  /** Who holds the most connections loses one, and first those that were never used. */
-  function makeRoom(): void {
-    const held = new Map<string | undefined, Guest[]>();
-    for (const guest of guests) {
-      const neighbours = held.get(guest.address);
-      if (neighbours) neighbours.push(guest);
-      else held.set(guest.address, [guest]);
-    }
-    const most = [...held.values()].reduce((most, each) => (each.length > most.length ? each : most));
-    const leaving = most.find(({ asked }) => !asked) ?? most[0]!;
+  /** Viewers have asked once and listen from then on. */
+  function dropSilent(crowd: Guest[]): void {
+    const leaving = crowd.find(({ hasAsked }) => !hasAsked) ?? crowd[0];
+    if (!leaving) return;
     guests.delete(leaving);
     leaving.socket.destroy();
   }
@@ -32,12 +27,16 @@ export function createCrowd() {
   return {
     /** Answers what is to be called once the connection has asked for something. */
     enter(socket: Socket): () => void {
-      if (guests.size >= maxConnections) makeRoom();
-      const guest: Guest = { socket, address: socket.remoteAddress, asked: false };
+      const address = socket.remoteAddress;
+      const neighbours = [...guests].filter((guest) => guest.address === address);
+      if (neighbours.length >= maxConnectionsOfOne) dropSilent(neighbours);
+      else if (guests.size >= maxConnections) dropSilent([...guests]);
+
+      const guest: Guest = { socket, address, hasAsked: false };
       guests.add(guest);
       socket.on("close", () => guests.delete(guest));
       return () => {
-        guest.asked = true;
+        guest.hasAsked = true;
         if (guests.delete(guest)) guests.add(guest);
       };
     },

@@ -407,6 +407,13 @@ async function play(seed: number): Promise<string[]> {
   await pass(2000);
   tell("the end");
   while (service.isFlashing()) await pass(1000);
+  const inUse = frames.filter(({ inBootloader }) => !inBootloader);
+  actions.startWrong();
+  await pass(70_000);
+  for (const frame of inUse) {
+    if (frame.inBootloader && !warned.has(frame))
+      faults.push(`${nameOf(frame)} was put out of service by a wrong file`);
+  }
   desk.close();
   await reopen();
   desk.close();
