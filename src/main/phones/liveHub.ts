@@ -1,9 +1,8 @@
+import { pauseBefore } from "../../shared/phone.ts";
 import { wait } from "../../shared/wait.ts";
 import { doneBefore, doneWithin } from "../waits.ts";
 import { leaveMs, type RelaySession } from "./relay.ts";
 
-/** Before each try to come back; the others follow at the last one's pace. */
-const pausesMs = [0, 2000, 5000, 10_000];
 /** A try that is not answered makes room for the next. */
 const answerMs = 15_000;
 const heartbeatMs = 5000;
@@ -39,7 +38,7 @@ export async function joinHub(
     .configureLogging(LogLevel.None)
     .build();
   const isConnected = () => hub.state === HubConnectionState.Connected;
-  /** Since the relay last answered a heartbeat. */
+  /** To come back, since the relay last answered a heartbeat. */
   let tries = 0;
   let missed = false;
   /** Long packets with the number of connections that were lost while they were on their way. */
@@ -72,7 +71,7 @@ export async function joinHub(
 
   async function comeBack(): Promise<void> {
     do {
-      await doneBefore(turn, wait(pausesMs[tries++] ?? pausesMs.at(-1)!));
+      await doneBefore(turn, wait(pauseBefore(tries++)));
       if (turn.aborted) return;
     } while (!(await doneBefore(turn, hub.start())));
     await join();
