@@ -223,7 +223,7 @@ describe("the live view", () => {
   });
 
   test("the board comes back to the relay however long it was away, and asks for the page if a packet was lost", async () => {
-    const { start, live, relay, told } = await startServices();
+    const { start, stop, live, relay, told } = await startServices();
     linkOf(await start.live("cloud"));
     const [session] = relay.sessions.values();
     const search = "POST /hubs/stroke/negotiate";
@@ -253,6 +253,12 @@ describe("the live view", () => {
     live.publish(packet("stroke", { c: "lost" }));
     await findRelay();
     await expect.poll(() => told.missed).toBe(1);
+
+    await loseRelay(0);
+    await stop.live();
+    const searched = relay.count(search);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([relay.sessions.size, relay.count(search)]).toEqual([0, searched]);
   });
 
   test("a stroke at which the relay hangs up doesn't keep the page from viewers", async () => {

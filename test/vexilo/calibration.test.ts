@@ -41,13 +41,18 @@ async function closeBy(screen: Page, press: () => Promise<void>): Promise<void> 
 }
 const closeWith = (screen: Page, button: string) => closeBy(screen, () => screen.click(button));
 
-test("the 4- and 9-point screens, pressure and area run to their ends", async () => {
+test("the point screens, pressure and area run to their ends", async () => {
   const tool = await startTool({ language: "en", display });
   const { page } = tool;
   const text = await showCalibrationPage(tool);
   await text("cal-dev").toBe("64-36");
   expect(await page.isVisible("#cal-win10")).toBe(false);
   expect(await page.isDisabled("#cal-pressure-export")).toBe(true);
+
+  let screen = await openScreen(tool, "#cal-go");
+  await holdAt(screen, [240, 135], [1680, 945]);
+  await closeWith(screen, "#cal-yes");
+  await text("cal-data").toBe("200-200-E00-E00");
 
   await page.click("#cal-tab-4");
   await text("cal-data").toBe(defaults4);
@@ -58,7 +63,7 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
     [60, 1046],
   ];
   const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
-  let screen = await openScreen(tool, "#cal-go");
+  screen = await openScreen(tool, "#cal-go");
   // Who presses the second corner twice is led around once more.
   await holdAt(screen, corners[0]!, corners[1]!, corners[1]!);
   await screen.mouse.down();

@@ -6,8 +6,8 @@ import { leaveMs, type RelaySession } from "./relay.ts";
 /** A try that is not answered makes room for the next. */
 const answerMs = 15_000;
 const heartbeatMs = 5000;
-/** Hubs hang up at a longer message unless they are told to take it. */
-const alwaysTaken = 2 ** 15;
+/** Unless they are told to, hubs take no more than 32 KB at once and hang up: this, and what is sent around it. */
+const alwaysTaken = 30_000;
 
 export interface LiveListener {
   viewers(count: number): void;

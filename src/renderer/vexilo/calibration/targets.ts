@@ -85,7 +85,7 @@ const MOST_STRAY = UNITS / 8;
 
 /** Whether the points, by slot, lie as on a display: each where three of the corners expect it, however that is turned. */
 export function isGrid(points: readonly CalPoint[]): boolean {
-  const [first, second, , fourth] = points as [CalPoint, CalPoint, CalPoint, CalPoint];
+  const [first, second, fourth] = [points[0]!, points[1]!, points[3]!];
   const column = { x: (second.x - first.x) / 2, y: (second.y - first.y) / 2 };
   const row = { x: (fourth.x - first.x) / 2, y: (fourth.y - first.y) / 2 };
   if (4 * Math.abs(column.x * row.y - column.y * row.x) < LEAST_AREA) return false;
