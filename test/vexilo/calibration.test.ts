@@ -151,6 +151,13 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   await screen.locator('[data-step="1"]').waitFor();
   // Long enough for a second point, which one press must not take.
   await screen.waitForTimeout(1200);
+  await fingers("touchEnd");
+  // The same target once more can't be the opposite corner.
+  await fingers("touchStart", { 0: [240, 135] });
+  await screen.locator('[data-step="0"]').waitFor();
+  await fingers("touchEnd");
+  await fingers("touchStart", { 0: [240, 135] });
+  await screen.locator('[data-step="1"]').waitFor();
   await frames.touchRaw(0, { x: 400, y: 700 });
   await fingers("touchStart", { 0: [240, 135], 1: [1680, 945] });
   await screen.locator("#cal-yes").waitFor();

@@ -31,6 +31,8 @@ export function createCalibrationModel() {
     live: factoryData,
     lastSave: null as (Calibrations & { modeByte: number; time: number }) | null,
     touch: { x: 512, y: 512, valid: true },
+    /** Each time it is asked for, the touch has gone to the opposite corner, as a calibration wants it. */
+    touchMoves: true,
     win10: false,
     area: [1890, 1062, 20, 20],
   };
@@ -65,8 +67,7 @@ export function createCalibrationModel() {
         return { 5: state.win10 };
       case 0x08:
         if (!touch.valid) return {};
-        // Whoever calibrates presses the opposite corner next.
-        state.touch = { ...touch, x: units - touch.x, y: units - touch.y };
+        if (state.touchMoves) state.touch = { ...touch, x: units - touch.x, y: units - touch.y };
         return { 5: MARK, 8: le16(touch.x), 10: le16(touch.y) };
       case 0x09:
         if (asked[5] === 1) return { 5: MARK, 8: state.area.flatMap((value) => [...f32(value)]) };
