@@ -69,7 +69,7 @@ export function createClassroomFlows(
       if (!pngs || !chat.page.url()) return false;
       const sentByHand = !(await waitForEarlierReply(chat.page, job));
       // The person sees what else he sends, and a reply that is being written would be lost.
-      if (!sentByHand && !(await before(job, chat.page.alone(chat.page.dropLeftovers)))) return false;
+      if (!sentByHand && !(await before(job, chat.page.oneAtATime(chat.page.dropLeftovers)))) return false;
       const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
       if (pageKind(chat.portal) === "generic") {
         const seen = await before(job, peek(chat.page, false));
@@ -89,7 +89,7 @@ export function createClassroomFlows(
       if (!page?.alive()) return "fail";
       const here = AbortSignal.any([job, page.place()]);
       return page
-        .alone(() => readHere(page, here))
+        .oneAtATime(() => readHere(page, here))
         .catch((error) => {
           if (here.aborted) return "unconfirmed";
           throw error;

@@ -69,12 +69,12 @@ export function createSender(isTyping: () => Promise<boolean>) {
       outcome = await composer.send(job);
     }
     try {
-      const { here, ours } = await page.alone(write);
+      const { here, ours } = await page.oneAtATime(write);
       if (question.sentByHand) {
         await takenIn(page, "", imageDelayMs, here);
       } else {
         await composer.makeReady?.(ours, here);
-        await page.alone(() => finish(here));
+        await page.oneAtATime(() => finish(here));
       }
     } catch (error) {
       if (job.aborted) outcome = "given-up";
