@@ -1,6 +1,6 @@
 // What stands in the input of a page of which nothing is known.
 
-import type { PastedDraft } from "../shared/chatScripts.ts";
+import type { InputContent, PastedDraft } from "../shared/chatScripts.ts";
 import { all, boxAtLeast, inputText, labelOf, sourceOf, visible } from "./elements.ts";
 import { markup as replies } from "./peek/markup.ts";
 import { disabled, sendLabels, uploadMarker } from "./signs.ts";
@@ -25,6 +25,8 @@ interface Composer {
 
 declare global {
   var __qlComposer: Composer | undefined;
+  /** Whether a person has written since a question was begun. */
+  var __qlTyped: boolean | undefined;
 }
 
 const markup = {
@@ -32,6 +34,9 @@ const markup = {
     ':is(textarea,input[type="text"],input:not([type])):not([readonly],:disabled),[contenteditable]:not([contenteditable="false"]),[role="textbox"]',
   preview: 'img,[style*="background-image"]',
 };
+
+/** Of a picture that comes from this computer. */
+const local = /^(url\("?)?(blob|data):/;
 
 /** Smaller ones are a page's furniture. */
 const smallestPreview = 24;
@@ -45,6 +50,15 @@ export function chatInput(): HTMLElement | undefined {
     const { width, height } = input.getBoundingClientRect();
     return width > 40 && height > 14;
   });
+}
+
+export function listenForTyping(): void {
+  // What the host pastes comes like a person's own paste.
+  const hear = ({ isTrusted, inputType }: InputEvent) => {
+    if (isTrusted && inputType !== "insertFromPaste") window.__qlTyped = true;
+  };
+  if (window.__qlTyped === undefined) addEventListener("beforeinput", hear, true);
+  window.__qlTyped = false;
 }
 
 /** From the input outwards, up to what would hold the conversation too. */
@@ -71,6 +85,19 @@ const enabledIn = (buttons: HTMLElement[]) => buttons.filter((button) => !button
 const previews = (root: ParentNode) =>
   all(root, markup.preview).filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview));
 
+/** A short conversation may stand in the same box as the input, with what has been sent. */
+const unsentPictures = (root: ParentNode) =>
+  previews(root)
+    .filter((picture) => !picture.closest(replies.userMessage))
+    .map(addressOf);
+
+export function inputContent(): InputContent | null {
+  const [input, outermost] = [chatInput(), composerBoxes().at(-1)];
+  if (!input) return null;
+  const pictures = outermost ? unsentPictures(outermost).filter((address) => local.test(address)) : [];
+  return { words: inputText(input), pictures: pictures.length };
+}
+
 export function noteComposer(): string[] {
   const outermost = composerBoxes().at(-1);
   window.__qlComposer = {
@@ -81,11 +108,7 @@ export function noteComposer(): string[] {
     look: "",
     since: 0,
   };
-  // A short conversation may stand in the same box, with what has been sent.
-  const unsent = outermost
-    ? previews(outermost).filter((picture) => !picture.closest(replies.userMessage))
-    : [];
-  return unsent.map(addressOf);
+  return outermost ? unsentPictures(outermost) : [];
 }
 
 const holdsPictures = (root: Element) =>
@@ -121,7 +144,7 @@ function areMoving(signs: HTMLElement[], composer: Composer): boolean {
 export function pastedDraft(): PastedDraft {
   const boxes = composerBoxes();
   const [composer, outermost] = [window.__qlComposer, boxes.at(-1)];
-  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false };
+  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false, edited: false };
   composer.level = boxes.findIndex(holdsPictures);
   const signs = uploadSigns(outermost).filter((sign) => !isKnown(sign, composer) && !isFull(sign));
   const buttons = sendButtons(outermost);
@@ -131,6 +154,7 @@ export function pastedDraft(): PastedDraft {
     uploading: areMoving(signs, composer),
     // Another one may be disabled all the time.
     blocked: enabled < composer.sends && enabled < buttons.length,
+    edited: window.__qlTyped === true,
   };
 }
 

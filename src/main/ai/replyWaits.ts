@@ -30,7 +30,7 @@ const earlierReplyMs = 60_000;
  * Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null, and the
  * end of the job is a failure.
  */
-async function poll<Result>(
+export async function poll<Result>(
   page: ChatPage,
   forMs: number,
   job: AbortSignal,
