@@ -33,8 +33,7 @@ export function createClassroomFlows(
   publisher: Publisher,
   { dropQuestions }: Pick<Work, "dropQuestions">,
 ) {
-  let turns = createTurns();
-  let asked = new AbortController().signal;
+  const turns = createTurns();
   // What is wanted of the replies to the last question and the one before it, and what the page showed between them. The
   // services' own scripts keep that with each turn.
   let earlier: ImageWishes = { includeImages: false, imagesOnly: false };
@@ -83,12 +82,8 @@ export function createClassroomFlows(
   }
 
   return {
-    /** As soon as it is asked; the signal ends with the choice of its model. */
-    noteQuestion(portal: AbortSignal): void {
-      if (portal !== asked) turns = createTurns();
-      asked = portal;
-      turns.noteQuestion(window.chat());
-    },
+    /** As soon as a question is asked; the signal ends with the choice of its model. */
+    noteQuestion: (portal: AbortSignal) => turns.noteQuestion(window.chat(), portal),
 
     /** False when there is no page to ask. What becomes of the question in the page is for the bar to say. */
     async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {

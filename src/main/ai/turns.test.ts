@@ -6,6 +6,8 @@ vi.mock("./pageScripts.ts", () => ({ pageScript: (text: string) => ({ text }) })
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
+const never = new AbortController().signal;
+
 interface Lesson {
   /** From when to when the page writes a reply, in seconds. */
   writes?: [number, number];
@@ -29,15 +31,15 @@ async function turnOf({ writes = [0, 0], copied, input = () => "", asked = 1 }: 
         : second() >= writes[0] && second() < writes[1],
   } satisfies Partial<ChatPage> as unknown as ChatPage;
   const turns = createTurns();
-  turns.noteQuestion(page);
+  turns.noteQuestion(page, never);
   turns.begin();
   turns.end(page, true);
   if (copied) setTimeout(turns.noteCopied, copied * 1000);
   await vi.advanceTimersByTimeAsync(asked * 1000);
-  turns.noteQuestion(page);
+  turns.noteQuestion(page, never);
   const time = new AbortController();
   setTimeout(() => time.abort(), 60_000);
-  const turn = turns.waitForTurn(page, time.signal, new AbortController().signal);
+  const turn = turns.waitForTurn(page, time.signal, never);
   const ended = turn.then((hindrance) => [Math.round(second()), hindrance]);
   await vi.advanceTimersByTimeAsync(100_000);
   return ended;

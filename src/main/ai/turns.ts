@@ -21,12 +21,14 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
   return typeof pictures === "number" ? { words: asText(words), pictures } : null;
 }
 
-/** When each of the classroom's questions to one model may go into its page, in which the teacher writes as well. */
+/** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
 export function createTurns() {
   /** What the input held when a question last had nothing to wait for. Whatever else comes there is the teacher's. */
   let old: Promise<InputContent | null> = Promise.resolve(null);
   let freeAt = 0;
   let sent = 0;
+  /** Ends with the choice of the model whose page that was said of. */
+  let model: AbortSignal | null = null;
 
   const isFree = () => performance.now() >= freeAt;
   function keepFor(ms: number): void {
@@ -63,7 +65,9 @@ export function createTurns() {
     holdsDraft,
 
     /** As soon as a question is asked, which may be long before its turn. */
-    noteQuestion(page: ChatPage | null): void {
+    noteQuestion(page: ChatPage | null, portal: AbortSignal): void {
+      if (portal !== model) freeAt = 0;
+      model = portal;
       if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
     },
 
