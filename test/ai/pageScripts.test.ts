@@ -299,7 +299,8 @@ describe("any chat page", () => {
     await visit("plain");
     await page.evaluate(() => {
       const picture = (address: string) => `<img src="${address}" width="90" height="90">`;
-      document.body.innerHTML = `<div><p class="user-message">${picture("data:,sent")}</p>${picture("/own")}<textarea></textarea></div>`;
+      const sent = `<p class="user-message">${picture("data:,sent")}</p>`;
+      document.body.innerHTML = `<div>${sent}${picture("/own")}<textarea></textarea></div>`;
     });
     expect(await run("inputContent")).toEqual({ words: "", pictures: 0 });
     await run("focusChatInput");

@@ -18,13 +18,11 @@ import {
   samePeek,
 } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
+import { longestWaitMs } from "./replyWaits.ts";
 import type { Send } from "./send.ts";
 import { createTurns } from "./turns.ts";
 import type { AiWindow, OpenChat } from "./window.ts";
 import type { Work } from "./work.ts";
-
-/** How long a question waits for its turn. */
-const longestWaitMs = 60_000;
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
 export function createClassroomFlows(

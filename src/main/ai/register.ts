@@ -121,7 +121,7 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
       return classroom.sendAsk(ask, job);
     });
     if (asked || !job.aborted) return asked;
-    // Who has chosen another model meanwhile misses no page, but maybe the question. One that waited in vain never went out.
+    // Who has chosen another model meanwhile misses no page, but maybe the question. Otherwise it has waited in vain.
     window.bar()?.warn(portal.aborted ? "send-unconfirmed" : "send-not-ready");
     return true;
   }
