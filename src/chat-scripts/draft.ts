@@ -1,7 +1,16 @@
 // What stands in the input of a page of which nothing is known.
 
 import type { InputContent, PastedDraft } from "../shared/chatScripts.ts";
-import { all, boxAtLeast, inputText, labelOf, sourceOf, visible } from "./elements.ts";
+import {
+  all,
+  boxAtLeast,
+  inputText,
+  labelOf,
+  normalized,
+  renderedText,
+  sourceOf,
+  visible,
+} from "./elements.ts";
 import { markup as replies } from "./peek/markup.ts";
 import { disabled, sendLabels, uploadMarker } from "./signs.ts";
 
@@ -52,6 +61,12 @@ export function chatInput(): HTMLElement | undefined {
   });
 }
 
+/** Some editors keep the words in it that ask for a message, which are others once there was a reply. */
+function wordsIn(input: HTMLElement): string {
+  const fixed = all(input, '[contenteditable="false"]').map((part) => normalized(renderedText(part)));
+  return fixed.reduce((text, part) => text.replace(part, ""), inputText(input)).trim();
+}
+
 export function listenForTyping(): void {
   // What the host pastes comes like a person's own paste.
   const hear = ({ isTrusted, inputType }: InputEvent) => {
@@ -95,7 +110,7 @@ export function inputContent(): InputContent | null {
   const [input, outermost] = [chatInput(), composerBoxes().at(-1)];
   if (!input) return null;
   const pictures = outermost ? unsentPictures(outermost).filter((address) => local.test(address)) : [];
-  return { words: inputText(input), pictures: pictures.length };
+  return { words: wordsIn(input), pictures: pictures.length };
 }
 
 export function noteComposer(): string[] {
@@ -116,7 +131,7 @@ const holdsPictures = (root: Element) =>
 
 const holdsWords = () => {
   const input = chatInput();
-  return input !== undefined && inputText(input) !== "";
+  return input !== undefined && wordsIn(input) !== "";
 };
 
 /** Also when the page has built it anew since. */

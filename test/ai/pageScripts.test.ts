@@ -312,6 +312,11 @@ describe("any chat page", () => {
     });
     expect(await run("inputContent")).toEqual({ words: "Mine", pictures: 1 });
     expect(await run("pastedDraft")).toMatchObject({ edited: true });
+
+    await page.evaluate(() => {
+      document.body.innerHTML = `<p contenteditable="true"><b contenteditable="false">Ask me</b> </p>`;
+    });
+    expect([await run("inputContent"), await run("holdsDraft")]).toEqual([{ words: "", pictures: 0 }, false]);
   });
 
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
