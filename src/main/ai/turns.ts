@@ -25,10 +25,11 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
 export function createTurns() {
   /** What the input held when a question last had nothing to wait for. Whatever else comes there is the teacher's. */
   let old: Promise<InputContent | null> = Promise.resolve(null);
+  /** When the page is free for the next question, as far as is known. */
   let freeAt = 0;
-  let sent = 0;
-  /** Ends with the choice of the model whose page that was said of. */
+  /** Stands for the choice of the model whose page that is. */
   let model: AbortSignal | null = null;
+  let sent = 0;
 
   const isFree = () => performance.now() >= freeAt;
   function keepFor(ms: number): void {
@@ -65,9 +66,9 @@ export function createTurns() {
     holdsDraft,
 
     /** As soon as a question is asked, which may be long before its turn. */
-    noteQuestion(page: ChatPage | null, portal: AbortSignal): void {
-      if (portal !== model) freeAt = 0;
-      model = portal;
+    noteQuestion(page: ChatPage | null, chosen: AbortSignal): void {
+      if (chosen !== model) freeAt = 0;
+      model = chosen;
       if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
     },
 
