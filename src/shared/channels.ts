@@ -86,6 +86,8 @@ export const channels = {
   livePublish: request<[packet: string], void>("live:publish"),
   liveStop: request<[], void>("live:stop"),
   onLiveViewers: event<[count: number]>("live:viewers"),
+  /** Viewers lack something of what was published, and can be reached again. */
+  onLiveMissed: event<[]>("live:missed"),
   signStart: request<[mode: ShareMode, language: string, copy: SignPageCopy], LinkResult>("sign:start"),
   signStop: request<[], void>("sign:stop"),
   onSignInk: event<[ink: SignInk]>("sign:ink"),

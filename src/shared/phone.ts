@@ -8,6 +8,9 @@ export function withLang(link: string, language: unknown): string {
   return `${link}${link.includes("?") ? "&" : "?"}lang=${encodeURIComponent(code)}`;
 }
 
+/** How long the board and the phones wait before each try to reach the relay again. */
+export const pauseBefore = (tries: number): number => [0, 2000, 5000][tries] ?? 10_000;
+
 /*
  * Phones have no message tables: a board page hands the host the texts of the page that they are to see.
  * Each table gives the fields of such a copy with their message keys.

@@ -28,9 +28,18 @@ export async function startServices({ language = "en", pascalCase = false } = {}
     shareDirectory: async () => folder,
   };
   /** What the board's page is told. */
-  const told = { viewers: [] as number[], inks: [] as SignInk[], signEnded: 0, items: [] as UploadItem[] };
+  const told = {
+    viewers: [] as number[],
+    missed: 0,
+    inks: [] as SignInk[],
+    signEnded: 0,
+    items: [] as UploadItem[],
+  };
   const share = createShareService(places);
-  const live = createLiveService(places, (count) => told.viewers.push(count));
+  const live = createLiveService(places, {
+    viewers: (count) => told.viewers.push(count),
+    missed: () => told.missed++,
+  });
   const sign = createSignService(places, {
     ink: (ink) => told.inks.push(ink),
     ended: () => told.signEnded++,

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/lan.ts";
+import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -181,10 +181,13 @@ test.runIf(process.platform === "linux")(
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
     const neighbours = maxConnections / maxConnectionsOfOne;
-    for (let held = 0; held < maxConnections; held++) {
-      await once(connectFrom(2 + (held % neighbours), link), "connect");
+    const held = [];
+    for (let count = 0; count < maxConnections; count++) {
+      held.push(connectFrom(2 + (count % neighbours), link).resume());
+      await once(held.at(-1)!, "connect");
     }
-    await new Promise((resolve) => connectFrom(2, link).on("close", resolve).resume());
+    connectFrom(3, link);
+    await once(held[1]!, "close");
     expect(await statusOf(link)).toBe(200);
   },
 );

@@ -52,7 +52,7 @@ export async function watch(link: string, onEvent: (event: string) => void = () 
     for await (const text of body!.pipeThrough(new TextDecoderStream())) {
       const frames = (rest + text).split("\n\n");
       rest = frames.pop() ?? "";
-      for (const frame of frames.filter((each) => each !== ":")) {
+      for (const frame of frames.filter((each) => !each.startsWith("event: alive"))) {
         const [name = "", ...data] = frame.split("\n").map((line) => line.replace(/^\w+: /, ""));
         const event = name === "payload" ? data.join("\n") : name;
         events.push(event);

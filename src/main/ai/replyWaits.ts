@@ -1,6 +1,6 @@
 import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
-import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
+import { lastMarkup } from "../../shared/replyMarks.ts";
 import { before, doneBefore, pause, withTimeLimit } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
@@ -24,13 +24,14 @@ const replyTimeoutMs = 60_000;
 /** Ten full pages are minutes of writing. */
 const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
-const earlierReplyMs = 60_000;
+/** How long a question waits for its turn. */
+export const longestWaitMs = 60_000;
 
 /**
  * Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null, and the
  * end of the job is a failure.
  */
-async function poll<Result>(
+export async function poll<Result>(
   page: ChatPage,
   forMs: number,
   job: AbortSignal,
@@ -54,14 +55,14 @@ export function waitForEarlierReply(page: ChatPage, job: AbortSignal): Promise<b
   const look = async () => ((await isWriting(page).catch(() => page.url() !== "")) ? undefined : true);
   const isWritten = (limit: AbortSignal) =>
     doneBefore(limit, poll(page, Number.POSITIVE_INFINITY, limit, look));
-  return withTimeLimit(earlierReplyMs, isWritten, job);
+  return withTimeLimit(longestWaitMs, isWritten, job);
 }
 
 const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39": "'", amp: "&" };
 const decodeEntities = (text: string) =>
   text.replace(/&(lt|gt|quot|#39|amp);/gi, (_whole, name: string) => references[name.toLowerCase()] ?? "");
 
-const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
+const markedMarkup = (text: string) => lastMarkup(text, decodeEntities);
 
 /**
  * Waits for as long as the reply grows. One that stops without closing its marks is taken as it was last seen; whoever

@@ -40,7 +40,10 @@ export function registerPhones({ edition, config, add }: Host): void {
   answer(channels.shareWriteFile, share.writeShareDoc);
   answer(channels.shareRemoveFile, share.removeShareDoc);
 
-  const live = createLiveService(places, (count) => pushToPages(channels.onLiveViewers, count));
+  const live = createLiveService(places, {
+    viewers: (count) => pushToPages(channels.onLiveViewers, count),
+    missed: () => pushToPages(channels.onLiveMissed),
+  });
   answer(channels.liveStart, live.startLive);
   answer(channels.livePublish, live.publish);
   answer(channels.liveStop, live.stopLive);

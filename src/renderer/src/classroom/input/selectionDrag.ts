@@ -20,8 +20,6 @@ export interface Drag {
   end(): Selected;
   /** Strokes that were not put down yet are back in their place. */
   cancel(): void;
-  /** Whether anything has changed since the press. */
-  moved(): boolean;
 }
 
 /**
@@ -71,7 +69,6 @@ export function startDrag(
       else put(next.selected());
       return next.frame;
     },
-    moved: () => now !== start,
     end() {
       const lifted = carried.strokes().size > 0;
       carried.drop();
