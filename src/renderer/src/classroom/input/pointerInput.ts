@@ -89,6 +89,8 @@ const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser
 
 interface Held {
   role: Role;
+  /** Its ink goes again if it turns out to be a finger's. */
+  draft: boolean;
   /** A hand, which erases whatever the pen is set to. */
   wipes: boolean;
   /** A cancelled pointer reports no place; it ends where it was last seen. */
@@ -107,7 +109,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     },
     sizeOf(thickness, event) {
       const points = host.getTool() === "pen" && settings.inkTool === "laser";
-      return points ? "pen" : screenContactKind(thickness, event, settings);
+      const size = points ? "pen" : screenContactKind(thickness, event, settings);
+      // Only ink can be a draft.
+      return size === "fine" && host.getTool() !== "pen" ? "pen" : size;
     },
     become,
   });
@@ -224,7 +228,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function press(event: PointerEvent): void {
     if (!isDrawingButton(event)) return;
     const { pointerId } = event;
-    held.set(pointerId, { role: { kind: "undecided" }, wipes: false, last: event });
+    held.set(pointerId, { role: { kind: "undecided" }, draft: false, wipes: false, last: event });
     hands.forget(String(pointerId));
     hands.follow(String(pointerId), 0, event);
     // A tap that shows to be one at its end may open a text, and the browser's mouse events would select a word there.
@@ -236,7 +240,13 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
     const pointerId = Number(key);
     const pointer = held.get(pointerId);
-    if (!pointer) return;
+    if (!pointer || (kind === "draft" && (host.getTool() !== "pen" || takers.shape?.active()))) return;
+    const { draft } = pointer;
+    pointer.draft = kind === "draft";
+    // What the draft has written stays.
+    if (draft && kind === "pen") return;
+    if (draft) takeBack(pointerId, pointer);
+    if (kind === "undecided") return;
     if (kind === "resting") {
       end(pointerId, pointer);
       pointer.role = { kind: "idle" };
@@ -255,6 +265,15 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     // The browser itself leaves every finger to what it has pressed.
     if (first.pointerType !== "touch") canvas.setPointerCapture(pointerId);
     for (const event of more) go(event, pointer);
+  }
+
+  /** What it wrote leaves no trace. */
+  function takeBack(pointerId: number, pointer: Held): void {
+    ink.drop(String(pointerId));
+    takers.ruler?.end(pointerId);
+    pen.end(pointerId);
+    pointer.role = { kind: "undecided" };
+    redraw();
   }
 
   function move(event: PointerEvent): void {
@@ -364,8 +383,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
 
   function interrupt(): void {
     for (const [pointerId, pointer] of [...held]) {
-      const { kind } = pointer.role;
       hands.restart(String(pointerId));
+      const { kind } = pointer.role;
       // It has not moved since the last time.
       if (kind === "interrupted" || kind === "undecided") continue;
       held.delete(pointerId);
