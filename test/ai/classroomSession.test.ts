@@ -71,7 +71,6 @@ beforeEach(async () => {
       paint() {},
       selectText() {},
       selectImages() {},
-      isHand: () => false,
     });
   });
 });

@@ -101,6 +101,8 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   const carried = createCarriedInk(canvas);
   const menu = createSelectionMenu({ bringToFront: toFront, toggleColors, copy, remove, recolor });
   let selected = nothing;
+  /** What was selected before the pointer pressed the board. */
+  let earlier = nothing;
   /** Around what is selected, as it is shown now. */
   let frame: Frame | undefined;
   let hold: Hold | undefined;
@@ -196,6 +198,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   function down(event: PointerEvent): boolean {
     if (hold) return false;
     update();
+    earlier = selected;
     const point = pointAt(event);
     const finger = event.pointerType !== "mouse";
     const handle = frame && handleAt(frame, point, finger);
@@ -243,6 +246,16 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     update();
     show();
     if (frame) setCursor(event, cursorAt(point));
+  }
+
+  function cancel(): void {
+    if (!hold) return;
+    if ("drag" in hold.work) hold.work.drag.takeBack();
+    letGo();
+    lastTap = undefined;
+    select(earlier);
+    update();
+    show();
   }
 
   /* What the menu does. */
@@ -327,6 +340,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     down,
     move,
     up,
+    cancel,
     clear() {
       letGo();
       lastTap = undefined;

@@ -20,6 +20,8 @@ export interface Drag {
   end(): Selected;
   /** Strokes that were not put down yet are back in their place. */
   cancel(): void;
+  /** Everything is. */
+  takeBack(): void;
   /** Whether anything has changed since the press. */
   moved(): boolean;
 }
@@ -62,6 +64,12 @@ export function startDrag(
     });
   }
 
+  function cancel(): void {
+    if (carried.strokes().size === 0) return;
+    carried.drop();
+    paint();
+  }
+
   return {
     to(point) {
       const next = gesture(point) ?? start;
@@ -84,10 +92,10 @@ export function startDrag(
       }
       return placed;
     },
-    cancel() {
-      if (carried.strokes().size === 0) return;
-      carried.drop();
-      paint();
+    cancel,
+    takeBack() {
+      if (selected.kind === "strokes") cancel();
+      else if (now !== start) put(selected);
     },
   };
 }
