@@ -211,7 +211,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
 
   function restHandOf(pen: Its) {
     for (const other of beside(pen)) {
-      const rests = other.kind === "pen" || !stirs(other);
+      const rests = other.kind !== "eraser" || !stirs(other);
       if (other.kind !== "resting" && holds(other, pen) && rests) become(other, "resting");
     }
   }
@@ -326,7 +326,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       lifted.push(traceOf(contact));
       // The fingertips that it took along may lift later.
       for (const other of beside(contact)) {
-        const went = other.kind === "undecided" && other.size !== "large" && own(other) >= writeMm;
+        const went = other.kind === "undecided" && other.size !== "large" && gone(other) >= wipeMm;
         if (went) become(other, "resting");
       }
     },
