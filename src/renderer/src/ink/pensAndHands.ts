@@ -79,7 +79,7 @@ interface Trace extends Print {
 const reachMm = 300;
 /** Whatever is so many times as thick as a tip that is half as near belongs to the hand that holds it. */
 const fingerToTip = 3;
-/** The same of hands where every finger may write: one that lands has half its size at least. */
+/** The same where every finger may write, at any distance from the tip that a hand has. */
 const handToPen = 2;
 /** Whoever writes or wipes shows it within this time. */
 const memoryMs = 2000;
@@ -167,13 +167,12 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     );
 
   /** Whether the contact can be a part of the hand that holds the pen beside it. */
-  const holds = (contact: Its, pen: Its) =>
-    isHand(contact) ||
-    (pen.thickness > 0 &&
-      (contact.size === "pen"
-        ? contact.thickness >= handToPen * pen.thickness
-        : contact.thickness >= fingerToTip * pen.thickness &&
-          apart(place(contact), place(pen)) <= reachMm / 2));
+  function holds(contact: Its, pen: Its): boolean {
+    if (isHand(contact) || pen.thickness <= 0) return isHand(contact);
+    const times = contact.thickness / pen.thickness;
+    if (contact.size === "pen") return times >= handToPen;
+    return times >= fingerToTip && apart(place(contact), place(pen)) <= reachMm / 2;
+  }
 
   const traceOf = (contact: Its): Trace => {
     const { surface, thickness } = contact;
