@@ -259,6 +259,32 @@ describe("what every finger does", () => {
   });
 });
 
+describe("what a hand has begun before its pen", () => {
+  beforeEach(async () => {
+    await hands.mouse([100, 100], [700, 100]);
+  });
+
+  it("is wiped no more", async () => {
+    await use("eraser");
+    await fingers("Start", [1, 400, 100, 60]);
+    expect(await strokes()).toHaveLength(2);
+    await fingers("Start", [1, 400, 100, 60], [2, 350, 300]);
+    expect(await strokes()).toHaveLength(1);
+    await fingers("End", [1, 400, 100, 60]);
+    await fingers("End");
+    expect(await strokes()).toHaveLength(1);
+  });
+
+  it("is back in its place when the system takes the hand away, as it does for a screen pen", async () => {
+    await addText();
+    await use("select");
+    await fingers("Start", [1, 400, 250, 60]);
+    for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, 60]);
+    await fingers("Cancel");
+    expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
+  });
+});
+
 it("opens a text for two taps of a finger, with no word of it selected", async () => {
   await use("select");
   await addText();

@@ -144,6 +144,12 @@ export function createSnip(host: SnipHost): Snip {
     host.onCancel();
   }
 
+  function takeBack({ before }: Press): void {
+    restart();
+    setBox(before);
+    if (before) menu.show(before);
+  }
+
   const pointers = watchPointers<Press>(overlay, {
     begin(event) {
       if (!run || run.origin || menu.root.contains(event.target as Node)) return undefined;
@@ -157,21 +163,14 @@ export function createSnip(host: SnipHost): Snip {
     go({ action }, event) {
       if (!action) drawTo(placeOf(event));
     },
-    end({ action }, last, lifted) {
-      if (!lifted) {
-        if (!action) restart();
-        return;
-      }
-      if (action) action();
+    end(press, last, lifted) {
+      if (!lifted) takeBack(press);
+      else if (press.action) press.action();
       else release(placeOf(last));
       // A finger's click would hit what the overlay has covered.
       if (!run) swallowClick(last);
     },
-    takeBack({ before }) {
-      restart();
-      setBox(before);
-      if (before) menu.show(before);
-    },
+    takeBack,
   });
   overlay.addEventListener(
     "click",

@@ -1,4 +1,4 @@
-import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, LiveStroke, Point, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { stretching } from "../../document/vector.ts";
@@ -81,12 +81,19 @@ interface PointerInput {
   rescale(scale: Point): void;
 }
 
+interface Wiping {
+  kind: "eraser";
+  path: Point[];
+  /** The strokes before it cut any, and what it has left of them. */
+  cut?: { whole: Stroke[]; left: Stroke[]; count: number };
+}
+
 /** What a pointer does from its press to its release. */
 type Role =
   | { kind: "shape" | "selection" | "laser" }
   | { kind: "pen"; pointerId: number }
   | { kind: "highlighter"; pointerId: number; stroke: LiveStroke; drawn: number }
-  | { kind: "eraser"; path: Point[] };
+  | Wiping;
 
 /** What another tool would end, and what doesn't go on once it was interrupted. */
 const drags = ({ kind }: Role) => kind === "shape" || kind === "selection";
@@ -155,11 +162,17 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function erase(path: readonly Point[]): void {
+  /** Whether nobody else has written or wiped on the page since. */
+  const isNewest = ({ cut }: Wiping) =>
+    cut !== undefined && cut.left === currentPage(doc).strokes && cut.left.length === cut.count;
+
+  function erase(wiping: Wiping, path: readonly Point[]): void {
     const page = currentPage(doc);
     const left = eraser.apply(page.strokes, path);
     if (left) {
       history.remember(doc, erasing);
+      const whole = (isNewest(wiping) && wiping.cut?.whole) || page.strokes;
+      wiping.cut = { whole, left, count: left.length };
       page.strokes = left;
       dryStale = true;
     }
@@ -167,9 +180,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function startEraser(samples: readonly StrokePoint[]): Role {
-    const path = eraser.begin(samples);
-    erase(path);
-    return { kind: "eraser", path };
+    const wiping: Wiping = { kind: "eraser", path: eraser.begin(samples) };
+    erase(wiping, wiping.path);
+    return wiping;
   }
 
   /** The samples along an instrument's edge, or null where an instrument lies in the way. */
@@ -240,7 +253,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         schedulePaint();
         break;
       case "eraser":
-        erase(eraser.extend(role.path, samplesAt(event)));
+        erase(role, eraser.extend(role.path, samplesAt(event)));
     }
   }
 
@@ -265,7 +278,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         finishHighlighter(pointerId, role.stroke, samples);
         break;
       case "eraser":
-        erase(eraser.extend(role.path, samples));
+        erase(role, eraser.extend(role.path, samples));
         if (erasers().length === 0) erasing = {};
         redraw();
     }
@@ -281,6 +294,10 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       takers.ruler?.end(role.pointerId);
     } else if (draft && role.kind === "highlighter") {
       pen.end(role.pointerId);
+      redraw();
+    } else if (draft && role.kind === "eraser") {
+      if (isNewest(role)) currentPage(doc).strokes = role.cut!.whole;
+      dryStale = true;
       redraw();
     } else {
       end(role, last, false);

@@ -116,7 +116,11 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     hands.forget(key);
     const pointer = down.get(pointerId);
     down.delete(pointerId);
-    if (pointer?.work) host.end(pointer.work, lifted ? event : pointer.last, lifted);
+    if (!pointer?.work) return;
+    const { work, handPx, last } = pointer;
+    // The system takes the fingers away as a screen pen comes near, since they lean there.
+    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, false);
+    else host.end(work, lifted ? event : last, lifted);
   }
 
   function stop(pointer: Pointer<Work>, goesOn: boolean): void {
