@@ -5,7 +5,7 @@ import {
   contactKey,
   noContact,
 } from "../../../shared/boards.ts";
-import { type ContactSize, createPensAndHands } from "../ink/pensAndHands.ts";
+import { type ContactKind, type ContactSize, createPensAndHands } from "../ink/pensAndHands.ts";
 
 /** A contact as its board reports it. The key tells it from those of all boards. */
 export interface Touch {
@@ -40,6 +40,8 @@ interface BoardContactsHost<Own extends string> {
    * do with that.
    */
   diverted(deviceIndex: number): boolean;
+  /** Whether the contact's ink is to be seen before it is sure that it is a pen. */
+  drafts(touch: Touch): boolean;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -116,20 +118,23 @@ export function createBoardContacts<Own extends string = never>(
     become(key, kind, way) {
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
-      const { deviceIndex, diverted, draft } = contact;
-      const elsewhere = host.diverted(deviceIndex);
-      // Nobody turns a page or draws a box before it is sure.
-      if (kind === "draft" && elsewhere) return;
-      if (kind === "draft") give(touch, "pen");
-      else if (kind === "undecided") give(touch, kind);
-      else give(touch, kind !== "resting" && (diverted || !elsewhere) ? host.begin(kind, touch) : "resting");
-      contact.draft = kind === "draft";
-      // What the draft has written stays.
-      if (draft && contact.role === "pen") return;
+      const before = contact.role;
+      give(touch, roleOf(contact, kind, touch));
+      contact.draft = kind === "draft" && contact.role === "pen";
+      // What a draft has written stays.
+      if (contact.role === before) return;
       const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
     },
   });
+
+  function roleOf({ deviceIndex, diverted }: Contact<Role>, kind: ContactKind, touch: Touch): Role {
+    if (kind === "undecided" || kind === "resting") return kind;
+    const elsewhere = host.diverted(deviceIndex);
+    // Nobody turns a page or draws a box before it is sure.
+    if (kind === "draft") return !elsewhere && host.drafts(touch) ? "pen" : "undecided";
+    return diverted || !elsewhere ? host.begin(kind, touch) : "resting";
+  }
 
   function give({ key }: Pick<Touch, "key">, role: Role) {
     const contact = contacts.get(key)!;
@@ -137,6 +142,7 @@ export function createBoardContacts<Own extends string = never>(
     if (contact.role === role) return;
     if (contact.draft) host.takeBack(key);
     else roles[contact.role].stop(key);
+    contact.draft = false;
     contact.role = role;
   }
 

@@ -271,6 +271,27 @@ test.each([0, 1])(
   },
 );
 
+test("the ink of a fingertip that lands like a pen beside the wiping palm is seen at once, and leaves no trace", () => {
+  const { history, doc, ink, write, point, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  const flatHand = (ms: number, fingertip: number) => {
+    const [x, pressed] = [0.3 + ms / 2000, ms < 400];
+    const points = [point(1, x, 0.4, fingertip, pressed), point(2, x, 0.5, felt, pressed)];
+    sendFrame({ deviceIndex: 1, points });
+  };
+  vi.advanceTimersByTime(1000);
+  flatHand(0, pen);
+  expect(ink.has("1:1")).toBe(true);
+  for (let ms = 10; ms <= 400; ms += 10) {
+    vi.advanceTimersByTime(10);
+    flatHand(ms, 100);
+    if (ms === 20) expect(ink.has("1:1")).toBe(false);
+  }
+  expect(strokes()).toHaveLength(2);
+  history.undo(doc);
+  expect(strokes()).toEqual([[100, 860]]);
+});
+
 test("with one pen for each board, of a finger and a pen that land together far apart the pen writes", () => {
   const { settings, point, strokes } = setUp();
   settings.subBoardSinglePoint = true;

@@ -105,6 +105,18 @@ test.each([
   expect([page.strokes().length, page.told]).toEqual([strokes, told]);
 });
 
+test.each([
+  [240, "turn 1"],
+  [241, "erased true"],
+])("what lands as a finger and presses until it is %i tenths of a mm wide", (size, told) => {
+  const page = setUp();
+  page.drag(1, pen, 0, 200);
+  vi.advanceTimersByTime(1000);
+  for (let y = 500; y <= 700; y += 20) page.touch(0, Math.min(size, 2 * y - 900), 500, y);
+  page.touch(0, size, 500, 700, false);
+  expect(page.told).toEqual([told]);
+});
+
 test("a pen brings the live page back and stays a pen however it grows; a tap leaves a glass dot", () => {
   const { doc, touch, strokes } = setUp();
   doc.pageIndex = 0;

@@ -159,12 +159,16 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     return taker?.snipping() || taker?.explaining() ? "small" : "finger";
   }
 
+  /** Whatever else writes is a finger that has been asked for. */
+  const isPen = ({ point }: Touch) => thicknessOf(point) <= finePenMm;
+
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
     sizeOf,
     takeBack: pens.drop,
     diverted: () => isFrozen(doc),
-    begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
+    drafts: isPen,
+    begin: (kind, touch) => (kind === "pen" && !isPen(touch) ? "explain" : kind),
   });
 
   function receive(touch: Touch, resting: boolean): void {
