@@ -1,5 +1,5 @@
 import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
-import { screenContactKind, screenContactSize } from "../contactSize.ts";
+import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
 
 interface PointersHost<Work> {
   /**
@@ -52,8 +52,10 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
   const hands = createPensAndHands<PointerEvent>({
     // A px of the screen is taken for a mm.
     print(event) {
-      const { clientX: x, clientY: y, pointerType, width, height } = event;
-      const known = pointerType === "pen" || screenContactSize(event) > 0;
+      const { clientX: x, clientY: y, pointerType, type, width, height } = event;
+      // What lands without a size is as fine as a pen. Later it is as large as it was.
+      const lands = type === "pointerdown" && pointerType === "touch" && contactSizeAvailable();
+      const known = pointerType === "pen" || lands || screenContactSize(event) > 0;
       return { x, y, width: known ? width : 0, height: known ? height : 0 };
     },
     sizeOf: (thickness, event) => screenContactKind(thickness, event, down.get(event.pointerId)?.handPx),
