@@ -95,5 +95,7 @@ export async function showFileDialog(question: FileQuestion, asker?: PageTarget)
       : ask(fileArguments(question)));
   } finally {
     await ignoreInput(false);
+    // The page has missed that its window got the keys back.
+    await asker?.session.send("Page.bringToFront").catch(() => {});
   }
 }

@@ -3,14 +3,14 @@
 const startMark = "[[start]]";
 const endMark = "[[end]]";
 
-/** Where the inside of each pair of marks lies, from the last pair to the first. */
+/** Where the inside of each pair of marks lies, from the last pair to the first. Later words may name one mark again. */
 export function* markedSpans(text: string): Generator<{ from: number; to: number }> {
   let limit = text.length;
   while (limit > 0) {
-    const to = text.lastIndexOf(endMark, limit - 1);
-    const start = to < 0 ? -1 : text.lastIndexOf(startMark, to);
+    const end = text.lastIndexOf(endMark, limit - 1);
+    const start = end < 0 ? -1 : text.lastIndexOf(startMark, end);
     if (start < 0) return;
-    yield { from: start + startMark.length, to };
+    yield { from: start + startMark.length, to: text.indexOf(endMark, start) };
     limit = start;
   }
 }
@@ -35,6 +35,18 @@ export function markupOf(inner: string, decode: (text: string) => string): strin
   const escaped = () => !text.includes("<") && /&(amp;)?lt;/i.test(text);
   for (let round = 0; round < 2 && escaped(); round++) text = decode(text);
   return text;
+}
+
+export const holdsTags = (text: string): boolean => /<\/?[a-z]/i.test(text);
+
+/** The last marked markup. Words count only if no pair has tags: a closing remark may quote the marks. */
+export function lastMarkup(text: string, decode: (text: string) => string): string | null {
+  const read = (inner: string) => markupOf(inner, decode);
+  function readTags(inner: string): string {
+    const markup = read(inner);
+    return holdsTags(markup) ? markup : "";
+  }
+  return lastMarked(text, readTags) || lastMarked(text, read);
 }
 
 /** What stands behind a start mark that no end mark follows, as in a reply that broke off. */

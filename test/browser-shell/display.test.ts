@@ -100,7 +100,10 @@ test.runIf(process.platform === "linux")(
     await screen.act("key", "Return");
     const file = join(program.folders.desktop, "UserFile/lesson.pdf");
     await expect.poll(() => readFileSync(file, "latin1"), slow).toMatch(/^%PDF/);
-    await hands.answer(0);
+    // The board has the keys again without a click.
+    await board.locator("#prompt-backdrop").waitFor();
+    await screen.act("key", "Return");
+    await board.locator("#prompt-backdrop").waitFor({ state: "detached" });
     expect(await hands.ink(10, 400)).toBeUndefined();
 
     // To the desktop, and back by the taskbar.

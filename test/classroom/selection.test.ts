@@ -58,19 +58,19 @@ type Pointer = "mouse" | "finger";
 const drag = (pointer: Pointer, ...way: Place[]) =>
   pointer === "mouse" ? hands.mouse(...way) : hands.touch(along(way));
 
-/** A tap at a moment in seconds, however long the machine takes over it. */
-async function tap(pointer: Pointer, [x, y]: Place, timestamp: number) {
-  for (const down of [true, false]) {
+/** A press that slides to the right and lifts; its moments, in seconds, hold however long the machine takes over it. */
+async function slide(pointer: Pointer, [x, y]: Place, by: number, pressed: number, lifted: number) {
+  const steps = [
+    ["mousePressed", "touchStart", x, pressed],
+    ["mouseMoved", "touchMove", x + by, lifted],
+    ["mouseReleased", "touchEnd", x + by, lifted],
+  ] as const;
+  for (const [mouse, touch, x, timestamp] of steps) {
     if (pointer === "mouse") {
-      const type = down ? "mousePressed" : "mouseReleased";
-      await devices.send("Input.dispatchMouseEvent", { type, x, y, button: "left", timestamp });
+      await devices.send("Input.dispatchMouseEvent", { type: mouse, x, y, button: "left", timestamp });
     } else {
-      const type = down ? "touchStart" : "touchEnd";
-      await devices.send("Input.dispatchTouchEvent", {
-        type,
-        touchPoints: down ? [{ id: 1, x, y }] : [],
-        timestamp,
-      });
+      const touchPoints = touch === "touchEnd" ? [] : [{ id: 1, x, y }];
+      await devices.send("Input.dispatchTouchEvent", { type: touch, touchPoints, timestamp });
     }
   }
 }
@@ -109,14 +109,22 @@ describe.each(["mouse", "finger"] as const)("with the %s", (pointer) => {
     expect(await undoAll(board)).toBe(1);
   });
 
-  it("edits a text that is tapped twice", async () => {
+  it("edits a text that is tapped twice, though the hand slips", async () => {
     const now = Date.now() / 1000;
-    await tap(pointer, [400, 350], now);
+    await slide(pointer, [400, 350], 8, now, now + 0.2);
     expect(await page.locator("#page-text-edit").isVisible()).toBe(false);
-    await tap(pointer, [400, 350], now + 0.5);
+    expect((await content()).texts[0]!.centerX).toBe(400);
+    await slide(pointer, [396, 354], 8, now + 0.5, now + 0.6);
     await page.keyboard.type(" class");
     await drag(pointer, [700, 450]);
     expect((await content()).texts[0]!.text).toBe("Hello class");
+    expect(await undoAll(board)).toBe(1);
+  });
+
+  it("nudges a text by a few dip when it is held a moment longer", async () => {
+    const now = Date.now() / 1000;
+    await slide(pointer, [400, 350], 4, now, now + 0.3);
+    expect((await content()).texts[0]!.centerX).toBe(404);
     expect(await undoAll(board)).toBe(1);
   });
 });

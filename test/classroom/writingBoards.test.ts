@@ -295,6 +295,8 @@ test("a colour key gives the pen, and ends nothing that somebody at the screen d
     const now = performance.now.bind(performance);
     performance.now = () => now() + 60_000;
   });
+  // There is no page before the first one.
+  await boards.press(left, keys.prevPage);
   await pressRed(0.3);
   await page.keyboard.type("Look here");
   expect(await page.locator("#page-text-edit").inputValue()).toBe("Look here");

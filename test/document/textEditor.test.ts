@@ -177,6 +177,7 @@ describe("text editor", () => {
     await page.evaluate(() => {
       const backdrop = document.createElement("div");
       backdrop.id = "prompt-backdrop";
+      backdrop.innerHTML = "<section aria-modal='true'>";
       document.body.append(backdrop);
     });
     await page.keyboard.press("Escape");

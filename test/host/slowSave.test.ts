@@ -33,8 +33,9 @@ async function saveLesson(before = (_home: string): unknown => undefined) {
   };
 }
 
-async function saveMeeting() {
+async function saveMeeting(before = (_home: string): unknown => undefined) {
   const { program, write, press, ink } = await startMeeting([{ position: 5 }], slowDrive);
+  before(program.folders.home);
   await write(0, [0.2, 0.5], [0.4, 0.5]);
   const save = () => press("save");
   await save();
@@ -75,18 +76,47 @@ test.each([
   },
 );
 
-test.skipIf(process.platform === "win32")(
-  "people may leave without a file that a drive never takes",
-  async () => {
-    const { program, folder, exit } = await saveLesson((home) =>
+test.each([
+  ["lesson", saveLesson],
+  ["meeting", saveMeeting],
+])("whoever writes on reads that a %s wasn't saved, and may save it again", async (_name, start) => {
+  const { program, folder, save, write, inked } = await start();
+  const page = await program.board();
+  const notice = page.locator("#prompt-backdrop");
+  writeFileSync(join(program.folders.home, "full"), "");
+  await notice.getByText("Save failed").first().waitFor();
+  const before = await inked();
+  await write();
+  await expect.poll(inked).toBeGreaterThan(before);
+  expect(await notice.count()).toBe(1);
+  writeFileSync(join(program.folders.home, "uploaded"), "");
+  program.choose(join(folder, "again.quillet"));
+  await save();
+  await notice.getByText("Save successful").waitFor();
+  expect(await notice.count()).toBe(1);
+});
+
+test.skipIf(process.platform === "win32").each([
+  ["lesson", saveLesson],
+  ["meeting", saveMeeting],
+])(
+  "people may leave a %s without a file that a drive never takes, and write until they do",
+  async (_name, start) => {
+    const { program, folder, exit, write, inked } = await start((home) =>
       execFileSync("mkfifo", [join(home, "hangs")]),
     );
     await expect.poll(() => readdirSync(folder).join()).toMatch(/^\.[^,]+\.tmp$/);
     const page = await program.board();
+    const before = await inked();
     await page.clock.install();
     await exit();
     await page.clock.fastForward(60_000);
-    await page.locator("[data-choice=discard]").click();
+    const leave = page.locator("[data-choice=discard]");
+    await leave.waitFor();
+    await write();
+    await page.clock.runFor(1000);
+    expect(await inked()).toBeGreaterThan(before);
+    await leave.click();
     await program.exited;
     expect(readdirSync(folder)).toEqual([]);
   },

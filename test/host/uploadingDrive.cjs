@@ -1,5 +1,5 @@
 // Loaded into the host: desktop and documents lie on a drive that uploads a file when it is closed, until "uploaded"
-// stands in the home folder. Where a pipe "hangs" stands there, the system itself never comes back from the drive,
+// stands in the home folder; "full" there has the upload fail. Where a pipe "hangs" stands there, the system itself never comes back from the drive,
 // whatever the program wants there.
 const fs = require("node:fs/promises");
 const { existsSync } = require("node:fs");
@@ -16,7 +16,10 @@ fs.open = async (path, ...how) => {
   if (/^(Desktop|Documents)/.test(relative(home, path))) {
     file.close = async () => {
       if (existsSync(hangs)) await Promise.all(Array.from({ length: 8 }, () => open(hangs)));
-      while (!existsSync(join(home, "uploaded"))) await wait(20);
+      while (!existsSync(join(home, "uploaded"))) {
+        if (existsSync(join(home, "full"))) throw new Error("ENOSPC");
+        await wait(20);
+      }
       await close();
     };
   }

@@ -228,9 +228,9 @@ test("23 pages go out in three messages and become a document, unless that is ca
   const second = answer(10, 1, "<p>Too late</p>", true);
   await meeting.press("transcript");
   await expect.poll(() => chatgpt.received.length, { timeout: story }).toBe(2);
-  expect(await page.innerText("#prompt-backdrop")).toContain("Recognizing…");
+  expect(await page.innerText("#transcript-backdrop")).toContain("Recognizing…");
   await page.click("#transcript-cancel");
-  expect(await page.locator("#prompt-backdrop").count()).toBe(0);
+  expect(await page.locator("#transcript-backdrop").count()).toBe(0);
   // Neither a circle nor new notes wait for the reply that nobody wants any more, or get it.
   chatgpt.reply({ text: "A circle" });
   await askByFinger();
@@ -242,7 +242,14 @@ test("23 pages go out in three messages and become a document, unless that is ca
   answer(3, 3, "<flow><node>Plan</node><arrow></arrow><node>Do</node></flow>");
   await meeting.press("transcript");
   await page.locator("#transcript-bar").waitFor();
-  expect(documents()).toEqual([]);
+  // The meeting goes on meanwhile, on a new page too.
+  const pageCount = async () => Number(/\d+(?=\])/.exec(await meeting.status())![0]);
+  const pages = await pageCount();
+  await meeting.boards.press(0, keys.newPage);
+  await expect.poll(pageCount).toBe(pages + 1);
+  await meeting.write(0, [0.3, 0.3], [0.6, 0.3]);
+  await expect.poll(async () => (await meeting.ink()).area).toBeGreaterThan(0);
+  expect([await page.locator("#transcript-bar").count(), documents()]).toEqual([1, []]);
   second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
 

@@ -83,13 +83,15 @@ describe("the Word document", () => {
       { raw: bodyOf(`<p>one</p>${chain(7)}<p>two</p>`) },
       { raw: bodyOf(`${chain(5)}<p>three</p>`) },
       { raw: bodyOf(chain(40)) },
-      // A little too wide for A4.
+      // Each a little too wide for A4, lying and upright.
       { raw: bodyOf(chain(6)) },
+      { raw: bodyOf(chain(4)) },
     );
-    expect(papers).toEqual([11_906, 23_811, 11_906, 16_838, 11_906, 31_680, 16_838]);
+    expect(papers).toEqual([11_906, 23_811, 11_906, 16_838, 11_906, 31_680, 16_838, 11_906]);
     expect(outline.filter(Boolean).map((told) => told.replace(/ [ |]+$/, ""))).toEqual([
       ...["Title Notes", "Heading1 P0", "one", "diagram", "two"],
       ...["Heading1 P1", "diagram", "three", "Heading1 P2", "diagram", "Heading1 P3", "diagram"],
+      ...["Heading1 P4", "diagram"],
     ]);
   });
 
@@ -158,15 +160,22 @@ describe("the Word document", () => {
   });
 });
 
-test.each<[string, string[], number[], string[]]>([
+const ten = "1 2 3 4 5 6 7 8 9 10";
+const tenOf = (message: number) => ten.split(" ").map((page) => `P${page} of ${message}`);
+
+// "" is a message without an answer.
+test.each<[string, string[], number[], string[] | undefined]>([
   ["asked for once more", ["1 3", "1"], [3, 1], ["P1 of 1", "P1 of 2", "P3 of 1"]],
   ["told when they don't come", ["2", "5"], [3, 2], ["(No text", "P2 of 1", "P5 of 2"]],
-  ["told when nobody answers any more", ["2"], [3, 2], ["(No text", "P2 of 1", "(No text"]],
-])("pages that a reply leaves out are %s", async (_name, replies, asked, read) => {
+  ["told when nobody answers any more", ["2", ""], [3, 2], ["(No text", "P2 of 1", "(No text"]],
+  ["asked for again with a whole message", ["", "1", ten], [10, 1, 10], [...tenOf(3), "P1 of 2"]],
+  ["told with a whole message", [ten, "", ""], [10, 1, 1], [...tenOf(1), "(No text"]],
+  ["not asked for when nothing comes", ["", ""], [10, 1], undefined],
+])("pages that do not come are %s", async (_name, replies, asked, read) => {
   const stroke = { color: "#000000", size: 2, kind: "pen", pointer: "pen" } as const;
   const strokes = [{ ...stroke, points: [10, 90].map((x) => ({ x, y: 10, pressure: 0.5 })) }];
   const seen = await source.page.evaluate(
-    async ([strokes, replies]) => {
+    async ([strokes, replies, count]) => {
       await (await load<typeof import("../../src/renderer/src/language.ts")>("/src/language.ts")).setLanguage(
         "en",
       );
@@ -177,18 +186,18 @@ test.each<[string, string[], number[], string[]]>([
       const api: Pick<BoardApi, "aiTranscribe"> = {
         async aiTranscribe({ pngs }) {
           const reply = replies[asked.push(pngs.length) - 1];
-          if (reply === undefined) return { ok: false };
+          if (!reply) return { ok: false };
           const article = (page: string) =>
             `<article data-page="${page}"><p>P${page} of ${asked.length}</p></article>`;
           return { ok: true, text: `[[start]]${reply.split(" ").map(article).join("")}` };
         },
       };
-      const slots = await transcribe(api, [strokes, strokes, strokes], () => false);
+      const slots = await transcribe(api, Array(count).fill(strokes), () => false);
       return { asked, read: slots?.map(({ raw }) => raw) };
     },
-    [strokes, replies] as const,
+    [strokes, replies, asked[0] === 10 ? 11 : 3] as const,
   );
-  expect(seen).toEqual({ asked, read: read.map((words) => expect.stringContaining(words)) });
+  expect(seen).toEqual({ asked, read: read?.map((words) => expect.stringContaining(words)) });
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import type { CDPSession } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { PromptOptions } from "../../src/renderer/src/ui/prompt.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 
 let source: SourcePage;
@@ -30,18 +31,18 @@ const touch = (type: "touchStart" | "touchMove" | "touchEnd" | "touchCancel", ..
   fingers.send("Input.dispatchTouchEvent", { type, touchPoints: at.map(([x, y], id) => ({ x, y, id })) });
 
 describe("prompts", () => {
-  const prompt = (ids: string[], outside = true, body = "B") =>
+  const prompt = (ids: string[], options: Partial<PromptOptions> = {}) =>
     source.page.evaluate(
-      async ([choices, byOutside, body]) => {
+      async ([choices, options]) => {
         const { present } =
           await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
-        const options = choices.map((id) => ({ id, label: id }));
-        void present({ title: "T", body, choices: options, outside: byOutside }).then((id) => {
+        const buttons = choices.map((id) => ({ id, label: id }));
+        void present({ title: "T", body: "B", choices: buttons, ...options }).then((id) => {
           document.body.dataset.answers = `${document.body.dataset.answers ?? ""}${id} `;
         });
         await new Promise((resolve) => setTimeout(resolve));
       },
-      [ids, outside, body] as const,
+      [ids, options] as const,
     );
 
   it.each([
@@ -76,7 +77,7 @@ describe("prompts", () => {
 
   it("answers the later of two prompts first, and each only once", async () => {
     await prompt(["first"]);
-    await prompt(["second"], false);
+    await prompt(["second"], { beside: "nothing" });
     await source.page.mouse.click(5, 5);
     expect(await noted("answers")).toBeUndefined();
     await source.page.keyboard.press("Escape");
@@ -85,8 +86,73 @@ describe("prompts", () => {
     expect(await noted("answers")).toBe("second first ");
   });
 
+  it("keeps the keys when somebody presses where nothing needs them", async () => {
+    const { mouse, keyboard, touchscreen } = source.page;
+    await prompt(["yes", "no"], { beside: "nothing" });
+    await mouse.click(5, 5);
+    await source.page.locator(".prompt-message p").click();
+    await touchscreen.tap(5, 5);
+    await keyboard.press("Enter");
+    expect(await noted("answers")).toBe("yes ");
+  });
+
+  describe("that tells of a failure", () => {
+    const focused = () =>
+      source.page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent);
+
+    beforeEach(async () => {
+      await source.page.evaluate(() => {
+        const board = document.createElement("canvas");
+        board.style.cssText = "position: fixed; inset: 0; width: 100%; height: 100%";
+        board.addEventListener("pointerdown", () => {
+          document.body.dataset.written = `${document.body.dataset.written ?? ""}.`;
+        });
+        const field = document.createElement("textarea");
+        field.id = "page-text-edit";
+        field.style.cssText = "position: fixed";
+        document.body.append(board, field);
+      });
+    });
+
+    it("stays until it is answered, and keeps nobody from writing", async () => {
+      const { mouse, keyboard, touchscreen } = source.page;
+      await prompt(["ok"], { mark: "error" });
+      await mouse.click(900, 500);
+      await touchscreen.tap(900, 500);
+      expect([await noted("written"), await noted("answers")]).toEqual(["..", undefined]);
+      await keyboard.press("Enter");
+      expect(await noted("answers")).toBe("ok ");
+    });
+
+    it("is not answered by a double tap on the one that lies over it", async () => {
+      const { mouse, touchscreen } = source.page;
+      for (const mark of ["error", "warning", "error"] as const) await prompt(["ok"], { mark });
+      const { x, y } = (await source.page.getByRole("button", { name: "ok" }).last().boundingBox())!;
+      await mouse.dblclick(x + 5, y + 5);
+      expect(await noted("answers")).toBe("ok ");
+      await source.page.waitForTimeout(450);
+      await Promise.all([touchscreen.tap(x + 5, y + 5), touchscreen.tap(x + 5, y + 5)]);
+      expect(await noted("answers")).toBe("ok ok ");
+    });
+
+    it("leaves whoever types his keys, before and after the answer", async () => {
+      const { keyboard } = source.page;
+      await source.page.locator("textarea").focus();
+      await prompt(["ok"], { mark: "error" });
+      await keyboard.type("a\nb");
+      await keyboard.press("Escape");
+      expect([await focused(), await noted("answers")]).toEqual(["page-text-edit", undefined]);
+      await source.page.getByRole("button", { name: "ok" }).click();
+      await keyboard.type("c");
+      expect([await source.page.locator("textarea").inputValue(), await noted("answers")]).toEqual([
+        "a\nbc",
+        "ok ",
+      ]);
+    });
+  });
+
   it("scrolls a message that is higher than the window between its title and its buttons", async () => {
-    await prompt(["open", "ok"], true, "name\n".repeat(60));
+    await prompt(["open", "ok"], { body: "name\n".repeat(60) });
     const { page } = source;
     const ends = () =>
       page.evaluate(() =>

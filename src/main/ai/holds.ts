@@ -17,7 +17,17 @@ export function createHolds(window: HeldWindow) {
   }
 
   return {
-    any: () => dialogs > 0 || desktop,
+    /** Somebody asks for the window. While a dialog keeps it away, it comes after that. */
+    mayShow(): boolean {
+      shownBeforeDialog ||= dialogs > 0;
+      return dialogs === 0 && !desktop;
+    },
+
+    /** Nobody wants it back any more. */
+    forget(): void {
+      shownBeforeDialog = false;
+    },
+
     onDesktop: () => desktop,
 
     holdForDialog(): void {

@@ -41,6 +41,7 @@ test.each([
   ["new markup", marked("<p>New</p>"), 3],
   ["escaped markup in a code block", marked("```html\n&LT;p&gt;New\n```"), 3],
   ["markup before a pair with nothing but fences", `${marked("<p>New</p>")}${marked("```\n```")}`, 3],
+  ["markup before words that quote the marks", `${marked("<p>New</p>")} Between [[start]] and [[end]].`, 3],
   ["the old markup with new words around it", `Again: ${old}`, 60],
   ["words without marks", "I can't read that", 60],
 ])("a transcript of %s", async (_name, text, seconds) => {

@@ -1,6 +1,6 @@
 import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
-import { lastMarked, markupOf } from "../../shared/replyMarks.ts";
+import { lastMarkup } from "../../shared/replyMarks.ts";
 import { before, doneBefore, pause, withTimeLimit } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
@@ -61,7 +61,7 @@ const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39":
 const decodeEntities = (text: string) =>
   text.replace(/&(lt|gt|quot|#39|amp);/gi, (_whole, name: string) => references[name.toLowerCase()] ?? "");
 
-const markedMarkup = (text: string) => lastMarked(text, (inner) => markupOf(inner, decodeEntities));
+const markedMarkup = (text: string) => lastMarkup(text, decodeEntities);
 
 /**
  * Waits for as long as the reply grows. One that stops without closing its marks is taken as it was last seen; whoever

@@ -31,8 +31,7 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
   const frame = () => (built?.exists() ? built : null);
   const title = createTitle(portal);
   const isShown = () => frame()?.isShown() ?? false;
-  const hide = () => frame()?.hide();
-  const holds = createHolds({ isShown, hide, showAgain: () => frame()?.showAgain() });
+  const holds = createHolds({ isShown, hide: () => frame()?.hide(), showAgain: () => frame()?.showAgain() });
 
   function ensure(): Frame {
     if (!running()) throw new Error("The program is ending");
@@ -47,10 +46,6 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     return { page, portal: address, loaded };
   }
 
-  function showUnlessHeld(): void {
-    if (!holds.any()) frame()?.show();
-  }
-
   /** Title and bar get their texts; a warning that the bar still shows goes. Done when they can be read. */
   async function label(copy: AiBarCopy | null): Promise<void> {
     const { bar, setTitle } = ensure();
@@ -63,7 +58,10 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
   return {
     holds,
     isShown,
-    hide,
+    hide() {
+      holds.forget();
+      frame()?.hide();
+    },
     /** The chosen model's page, whether the window is seen or not. */
     openSelected: async (job: AbortSignal) => open(await portalUrl(), job),
     bar: () => frame()?.bar ?? null,
@@ -76,7 +74,7 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     /** Shows the window at once where it last stood, whatever its chat page is doing; done when its bar is ready. */
     async show(copy: AiBarCopy | null): Promise<void> {
       ensure();
-      showUnlessHeld();
+      if (holds.mayShow()) frame()?.show();
       await label(copy);
     },
 

@@ -1,3 +1,13 @@
+/*
+ * A file is written beside its place, and takes it once it is whole. A drive may be slow, or never answer. So that nobody
+ * waits for ever, and nothing newer is lost, there is kept
+ *   for each write: its number (`begun`), its temporary file (`unfinished`), and the time that its drive still has
+ *     (`left` in whileMoving.ts). When that is over the write is given up: whoever asked for it hears that it failed.
+ *   for each folder: whether a write that was given up still hangs there (`hanging` in whileMoving.ts). Others then fail
+ *     at once.
+ *   for each file: the number of the write that it is from (`newest`). An earlier one that ends later changes nothing.
+ * A write that was given up and ends after all takes its place only if the file is still as it was when that began.
+ */
 import { randomBytes } from "node:crypto";
 import { access, constants, lstat, open, readdir, readlink, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";

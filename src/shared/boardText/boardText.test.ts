@@ -7,6 +7,7 @@ test.each([
   ["Sure!\r\n[[start]]\r\n$x^2 \\le \\frac{1}{2}$\r\n[[end]]", "x² ≤ (1)/(2)"],
   ["[[start]]a[[end]] [[start]]b[[end]] [[start]] [[end]]", "b"],
   ["Answer between\n[[start]]\n[[end]]", ""],
+  ["[[start]]\nx = 2\n[[end]]\nIt stands between [[start]] and [[end]].", "x = 2"],
   [
     "## Result ##\n- [x] **done** and `co*d*e`\n  + [ ] ~~not~~ _yet_\n* C #",
     "Result\n☑ done and co*d*e\n☐ not yet\n• C #",

@@ -21,14 +21,12 @@ export function joinEditing(page: ClassroomPage): void {
   };
 
   const turn = (turnPage: typeof turnNext) => () => {
-    texts.commit();
-    // Tried first, since a turn that leads nowhere must not cut off whoever is writing.
+    // Tried first, since a turn that leads nowhere must not cut off whoever is writing or typing.
     const turned = { ...doc };
     if (turnPage(turned)) page.pages.show(turned.pageIndex);
   };
 
   function newPage() {
-    texts.commit();
     if (doc.pages.length >= maxPages) return page.warnMaxPages();
     surface.finishWork();
     addPage(doc);

@@ -291,7 +291,7 @@ function isOnMenu({ target }: Event): boolean {
 }
 
 function promptShows(): boolean {
-  return document.getElementById("prompt-backdrop") !== null;
+  return document.querySelector("#prompt-backdrop [aria-modal]") !== null;
 }
 
 /** A share of what the window shows of the board, within what can be read and typed into. */

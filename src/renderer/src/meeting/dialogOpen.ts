@@ -1,4 +1,4 @@
-/** Whether a prompt or a sheet waits for an answer, or the page is about to end. Meanwhile boards, their keys and editing rest. */
+/** Whether a modal prompt or a sheet waits for an answer, or the page is about to end. Meanwhile boards, their keys and editing rest. */
 export function dialogOpen(): boolean {
-  return document.querySelector("#prompt-backdrop, #veil, #sheet:not([hidden])") !== null;
+  return document.querySelector("#prompt-backdrop [aria-modal], #veil, #sheet:not([hidden])") !== null;
 }

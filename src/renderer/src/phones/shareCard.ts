@@ -4,7 +4,7 @@ import type { BoardDocument } from "../document/document.ts";
 import { pagesToPdf, shareFileName } from "../export/pdf.ts";
 import type { MessageKey } from "../language.ts";
 import { nextFrames } from "../ui/frames.ts";
-import { notify } from "../ui/notice.ts";
+import { createFailure, type Failure } from "../ui/notice.ts";
 import { createWaitCard } from "../ui/waitCard.ts";
 import { createQrCard, placeAboveToolbar } from "./qrCard.ts";
 
@@ -43,11 +43,15 @@ const failures: Record<Exclude<LinkFailure, "empty">, MessageKey> = {
   upload: "message.share_upload_fail",
 };
 
-function explain(reason: LinkFailure, emptyTitle: MessageKey = "message.export_fail"): Promise<void> {
+function explain(
+  { tell }: Failure,
+  reason: LinkFailure,
+  emptyTitle: MessageKey = "message.export_fail",
+): Promise<void> {
   const button = "dialog.ok";
   return reason === "empty"
-    ? notify("message.export_no_content", { title: emptyTitle, mark: "warning", button })
-    : notify(failures[reason], { title: "message.share_fail", mark: "error", button });
+    ? tell("message.export_no_content", { title: emptyTitle, mark: "warning", button })
+    : tell(failures[reason], { title: "message.share_fail", mark: "error", button });
 }
 
 /** Why a link of this mode can't be made now; null when it can. */
@@ -80,6 +84,7 @@ export function createShare(host: ShareHost): ShareCard {
     close,
     moved: () => tell("meeting-qr"),
   });
+  const notice = createFailure();
   let running: Start | undefined;
 
   function tellChange(): void {
@@ -149,6 +154,7 @@ export function createShare(host: ShareHost): ShareCard {
       if (running || (host.pdf && card.isShown())) return;
       const start = { dropped: false, asked: false };
       running = start;
+      notice.forget();
       const failure = await share(start).catch((error): LinkFailure => {
         console.error("[share]", error);
         hideCard();
@@ -156,8 +162,8 @@ export function createShare(host: ShareHost): ShareCard {
         return "upload";
       });
       wait.hide();
-      if (failure && !start.dropped) await explain(failure, host.emptyTitle);
       running = undefined;
+      if (failure && !start.dropped) await explain(notice, failure, host.emptyTitle);
     },
     close,
     autoHeight: () => (card.isShown() && !card.isPlaced() ? card.element.offsetHeight : 0),

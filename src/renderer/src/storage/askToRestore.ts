@@ -19,7 +19,7 @@ export async function askToRestore(
     ],
     focus: "yes",
     // A hand that rests on the board must not throw yesterday's work away.
-    outside: false,
+    beside: "nothing",
     during: (id) => (id === "yes" ? load?.() : undefined),
   });
   return answer === "yes";

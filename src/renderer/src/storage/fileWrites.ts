@@ -3,8 +3,8 @@ import { pleaseWait } from "../ui/waitCard.ts";
 
 /** The files that the user has asked for and that are still being made or written. The exit waits for them. */
 export interface FileWrites {
-  /** What became of a write, or of the notice of its failure. The host ends a write that stands still. */
-  during<Result, Told>(write: Promise<Result>, tellFailure: () => Promise<Told>): Promise<Result | Told>;
+  /** What a write has come to; nothing when it fails, which is told meanwhile. The host ends a write that stands still. */
+  during<Result>(write: Promise<Result>, tellFailure: () => Promise<void>): Promise<Result | undefined>;
   /** Settles when no file is under way; never fails. */
   done(): Promise<void>;
   /** Settles when somebody has read of every failure; never fails. */
@@ -40,7 +40,7 @@ export function createFileWrites(): FileWrites {
   return {
     during(write, tellFailure) {
       // Whoever waits for the write finds the notice.
-      const outcome = write.catch(() => notices.add(tellFailure()));
+      const outcome = write.catch(() => void notices.add(tellFailure()));
       writing.add(write);
       return outcome;
     },

@@ -201,15 +201,23 @@ export function createKeeper(host: KeeperHost): Keeper {
     return ends;
   }
 
+  function leave(on: boolean): void {
+    state = on ? "leaving" : "ending";
+    host.leaving(on);
+  }
+
   async function storeForExit(): Promise<boolean> {
-    state = "leaving";
-    host.leaving(true);
+    leave(true);
     try {
       await keeping;
       if (!(await keep(() => false)) && !undecided) await api.sessionDelete().catch(() => {});
       return true;
     } catch {
-      return mayLoseWork();
+      // Nobody has to stop writing until that is decided.
+      leave(false);
+      const ends = await mayLoseWork();
+      leave(ends);
+      return ends;
     }
   }
 

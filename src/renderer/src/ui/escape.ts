@@ -5,7 +5,17 @@
  */
 
 /** Asked in this order; of two in one layer the later one goes first. A text being edited comes right after the snip. */
-const layers = ["prompt", "snip", "popup", "magnifier", "dialog", "panel", "explanation", "curtain"] as const;
+const layers = [
+  "prompt",
+  "snip",
+  "notice",
+  "popup",
+  "magnifier",
+  "dialog",
+  "panel",
+  "explanation",
+  "curtain",
+] as const;
 
 type EscapeLayer = (typeof layers)[number];
 

@@ -1,5 +1,6 @@
 /*
- * Every question and notice is one modal prompt, answered by the id of a choice.
+ * Every question and notice is one prompt, answered by the id of a choice. It is modal, unless people may go on with
+ * their work beside it.
  *   const answer = await ask({ title: text("app.name"), body: text("dialog.unsaved_prompt"), mark: "question",
  *     choices: [{ id: "save", label: text("dialog.save_btn") }, { id: "cancel", label: text("common.cancel") }] });
  */
@@ -7,21 +8,24 @@ import { appIcon } from "./appIcon.ts";
 import "./controls.css";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
-import { keepFocus } from "./focus.ts";
+import { keepFocus, offerFocus } from "./focus.ts";
 import { fluentIcon, isIconKey } from "./icons.ts";
 import { onPressBeside } from "./pressOutside.ts";
 import "./prompt.css";
 
 export type PromptMark = "info" | "question" | "warning" | "error" | "success" | "blocked";
 
-interface PromptOptions {
+/** What a press beside the card does: it answers as Escape does, or nothing, or whatever it would do without the card. */
+export type PressBeside = "answers" | "nothing" | "works";
+
+export interface PromptOptions {
   title: string;
   body: string;
   mark?: PromptMark | "none";
   /** The buttons in their order. */
   choices: readonly { id: string; label: string }[];
-  /** False keeps a press beside the card from answering. */
-  outside?: boolean;
+  /** Without it a failure lets people work, since their next stroke would answer it before anybody has read it. */
+  beside?: PressBeside | undefined;
   /** Id of the button that has the focus at first, else the first button. */
   focus?: string;
   /** The work that an answer begins: the question stays on the screen until it has settled. */
@@ -56,31 +60,46 @@ async function settles(request: Promise<void> | undefined): Promise<boolean> {
 export function promptCard(title: string, message: Node[], buttons: Node[]): HTMLElement {
   const icon = element("img", { class: "prompt-app", src: appIcon, alt: "" });
   icon.addEventListener("error", () => icon.remove());
-  return element(
+  const card = element(
     "section",
     { class: "prompt-card", role: "alertdialog", "aria-modal": "true", "aria-label": title, tabindex: -1 },
     element("header", { class: "prompt-title" }, icon, element("h2", {}, title)),
     element("div", { class: "prompt-message" }, ...message),
     element("footer", { class: "prompt-actions" }, ...buttons),
   );
+  // The keys stay where they are: with the first button, or with whoever types beside the card.
+  card.addEventListener("mousedown", (event) => event.preventDefault());
+  return card;
 }
 
+/** Somebody who taps twice has read only the card on top, and not the one that lay beneath. */
+const doubleTapMs = 400;
+let lastAnswer = Number.NEGATIVE_INFINITY;
+
 export function present(options: PromptOptions): Promise<string> {
-  const { choices, mark = "info" } = options;
+  const {
+    choices,
+    mark = "info",
+    beside = mark === "error" || mark === "warning" ? "works" : "answers",
+  } = options;
+  const modal = beside !== "works";
   const buttons = choices.map(({ id, label }) =>
     element("button", { type: "button", class: "text-button", "data-choice": id }, label),
   );
   const message = [...(mark === "none" ? [] : [promptMark(mark)]), element("p", {}, options.body)];
   const card = promptCard(options.title, message, buttons);
   const backdrop = element("div", { id: "prompt-backdrop" }, card);
+  if (!modal) card.ariaModal = null;
   const first = buttons.find((button) => button.dataset.choice === options.focus) ?? buttons[0];
   first?.classList.add("primary");
 
   return new Promise((resolve) => {
+    const since = performance.now();
     let answered = false;
     function finish(id: string): void {
       if (answered) return;
       answered = true;
+      lastAnswer = performance.now();
       const work = options.during?.(id);
       if (!work) {
         close(id);
@@ -98,11 +117,16 @@ export function present(options: PromptOptions): Promise<string> {
     const dismiss = () => finish(dismissal(choices.map((choice) => choice.id)));
 
     document.body.append(backdrop);
-    const releaseEscape = holdEscape("prompt", dismiss);
-    const releaseFocus = keepFocus(card, first);
-    for (const button of buttons) button.addEventListener("click", () => finish(button.dataset.choice ?? ""));
+    const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);
+    const releaseFocus = (modal ? keepFocus : offerFocus)(card, first);
+    for (const button of buttons) {
+      button.addEventListener("click", ({ pointerType }) => {
+        const second = since < lastAnswer && performance.now() - lastAnswer < doubleTapMs;
+        if (!second || !pointerType) finish(button.dataset.choice ?? "");
+      });
+    }
     // From the next turn on, so that the press that asked does not answer as well.
-    if (options.outside !== false) setTimeout(() => onPressBeside(backdrop, dismiss));
+    if (beside === "answers") setTimeout(() => onPressBeside(backdrop, dismiss));
     options.bind?.(finish);
   });
 }

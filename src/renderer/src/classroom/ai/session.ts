@@ -2,9 +2,9 @@ import type { AiBarCopy, AiCaptureRect, AiReply } from "../../../../shared/ai.ts
 import type { BoardApi } from "../../../../shared/channels.ts";
 import { createJobQueue } from "../../../../shared/jobQueue.ts";
 import { defaultCatalog, selectedModel } from "../../ai/models.ts";
-import { type MessageKey, text } from "../../language.ts";
+import { text } from "../../language.ts";
 import { nextFrames } from "../../ui/frames.ts";
-import { notify } from "../../ui/notice.ts";
+import { createFailure, notify } from "../../ui/notice.ts";
 import { createAiModels } from "./modelDialog.ts";
 import { type AiSessionHost, nothingPlaced, placeAiReply } from "./placement.ts";
 import { copiesImages, imagesOnly, promptFor, type SnipChoice } from "./prompts.ts";
@@ -27,13 +27,15 @@ export interface AiSession {
   dropHid: Snip["drop"];
 }
 
-const tell = (message: MessageKey) => notify(message, { title: "window.ai_answer" });
+const words = { title: "window.ai_answer", beside: "works" } as const;
 
-export const tellAiUnavailable = () => tell("message.ai_answer_webview_fail");
+export const tellAiUnavailable = (tell: typeof notify = notify) =>
+  tell("message.ai_answer_webview_fail", words);
 
 /** The road of a question on this page: from the snip to the host, and from the host's reply onto the board. */
 export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
   const queue = createJobQueue();
+  const failure = createFailure();
   const later = (job: () => Promise<void> | void) =>
     void queue(job).catch((error) => console.error("[ai]", error));
   /** The AI window was hidden for the snip that runs. */
@@ -52,7 +54,8 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       const shown = await api.aiShown();
       if (!snip.active()) return;
       restore ||= shown;
-      if (shown) await api.aiHide();
+      // Also while a notice keeps it away, or it would lie over the snip once that is answered.
+      await api.aiHide();
     },
     onTap() {
       restore = false;
@@ -93,7 +96,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
   async function expectPage(answer: Promise<boolean>): Promise<void> {
     if (await answer.catch(() => false)) return;
     await snip.over();
-    later(() => void (snip.active() ? expectPage(answer) : tellAiUnavailable()));
+    later(() => void (snip.active() ? expectPage(answer) : tellAiUnavailable(failure.tell)));
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
@@ -102,7 +105,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     const pngBase64 = await api.aiCapture(rect);
     if (!pngBase64) {
       if (wasShown) await openWindow();
-      void tell("message.screen_capture_failed");
+      void failure.tell("message.screen_capture_failed", words);
       return;
     }
     const ask = {
@@ -125,6 +128,7 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   /** Cancels the snip that runs. One that still waits its turn isn't seen, so another press doesn't take it back. */
   function press(begin: () => Promise<void>): void {
+    failure.forget();
     if (snip.active()) snip.cancel();
     else later(begin);
   }

@@ -2,7 +2,7 @@ import { maxPages } from "../../document/pages.ts";
 import { boardBox, isBoardSize } from "../../document/zoom.ts";
 import { type MessageKey, text } from "../../language.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
-import { notify } from "../../ui/notice.ts";
+import { type Failure, notify } from "../../ui/notice.ts";
 import { ask, withAiAside } from "../../ui/prompt.ts";
 import { openCoursewareProgress } from "./progress.ts";
 import { addSlides, type ImportHost, type ImportPlan, roomFor } from "./slideImport.ts";
@@ -14,14 +14,13 @@ export interface CoursewareHost extends Omit<ImportHost, "report" | "cancel"> {
   layoutActive(): boolean;
   /** True when the work on the board may go. */
   mayDropWork(title: MessageKey): Promise<boolean>;
+  tellFailure: Failure["tell"];
   /** The slides have taken the place of the lesson: nothing leads back to it. */
   replaced(): void;
   clearZoom(): void;
 }
 
 const usualSize = { width: 1920, height: 1080 };
-
-const warn = (body: MessageKey) => notify(body, { title: "message.courseware_import_fail", mark: "warning" });
 
 /** Where the slides go; nowhere when the user thinks better of it. */
 async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined> {
@@ -52,6 +51,8 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
 /** The work behind the progress dialog; answers what is to be told once that has closed. */
 async function importSlides(host: CoursewareHost, data: Uint8Array, plan: ImportPlan) {
   const { report, cancel, close } = openCoursewareProgress();
+  const warn = (body: MessageKey) =>
+    host.tellFailure(body, { title: "message.courseware_import_fail", mark: "warning" });
   const opening = import("./pdfPages.ts").then(({ openPdf }) => openPdf(data));
   try {
     const added = await addSlides({ ...host, report, cancel }, opening, plan);
@@ -62,7 +63,8 @@ async function importSlides(host: CoursewareHost, data: Uint8Array, plan: Import
     host.clearZoom();
     host.documentChanged();
     if (added === count) return undefined;
-    return () => notify("message.courseware_truncated", { args: [maxPages, added] });
+    return () =>
+      host.tellFailure("message.courseware_truncated", { args: [maxPages, added], beside: "works" });
   } catch (error) {
     console.warn("[courseware]", error);
     return cancel.aborted ? undefined : () => warn("message.courseware_import_fail");
@@ -81,5 +83,5 @@ export async function importPdf(host: CoursewareHost, data: Uint8Array): Promise
     return;
   }
   const tell = await withAiAside(() => importSlides(host, data, plan));
-  await tell?.();
+  void tell?.();
 }

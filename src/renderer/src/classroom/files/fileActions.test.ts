@@ -121,7 +121,7 @@ function startPage(): void {
     beforeExit: async () => {},
     writes: files.writes,
     leaving,
-    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), late?.saved),
+    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), { saved: late?.saved, beside: "works" }),
   });
   keeper.noteCanvas();
 }
@@ -493,13 +493,14 @@ it.each([false, true])(
     await vi.advanceTimersByTimeAsync(3000);
     expect(vi.mocked(pleaseWait).mock.lastCall).toEqual([false, "file-wait"]);
     vi.mocked(pleaseWait).mockClear();
+    expect(prompts.texts()).toEqual([text(fails ? "message.save_fail_title" : "message.save_success")]);
+    // The notice of a failure keeps nobody from trying again, and goes then.
     void files.save();
     await vi.advanceTimersByTimeAsync(60_000);
-    const told = fails ? "message.save_fail_title" : "message.save_success";
-    expect(prompts.texts()).toEqual([text(told)]);
-    await prompts.answer(told, "ok");
+    expect(prompts.texts()).toEqual([text("message.save_success")]);
+    await prompts.answer("message.save_success", "ok");
     expect(pleaseWait).not.toHaveBeenCalled();
-    expect(api.pickSave).toHaveBeenCalledOnce();
+    expect(api.pickSave).toHaveBeenCalledTimes(fails ? 2 : 1);
   },
 );
 
@@ -509,9 +510,14 @@ it.each([
 ])("does not leave without a word when the work cannot be stored: %s", async (choice, leaves) => {
   doc.pages = pagesOf([10]);
   api.sessionSave.mockRejectedValue(new Error("disk full"));
-  const asked = answer(choice);
+  const asked: unknown[] = [];
+  vi.mocked(ask).mockImplementation(async ({ title, beside }) => {
+    asked.push([title, beside, held]);
+    return choice;
+  });
   expect(await exit()).toBe(leaves);
-  expect(asked).toEqual([text("message.save_fail_title")]);
+  // People write on until it is answered.
+  expect(asked).toEqual([[text("message.save_fail_title"), "works", false]]);
   expect(api.holdExit.mock.calls).toEqual([[true], [false]]);
   expect(leaving.mock.lastCall).toEqual([leaves]);
 });

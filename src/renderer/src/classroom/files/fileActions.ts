@@ -8,13 +8,13 @@ import { maxPages } from "../../document/pages.ts";
 import { boardBox } from "../../document/zoom.ts";
 import { pagesToPdf } from "../../export/pdf.ts";
 import { type MessageKey, text } from "../../language.ts";
-import { askToSave } from "../../storage/askToSave.ts";
+import { askToSave, type LossQuestion } from "../../storage/askToSave.ts";
 import { documentHasContent } from "../../storage/boardFile/index.ts";
 import { createFileWrites, type FileWrites, fileLimitMs } from "../../storage/fileWrites.ts";
 import type { Handover } from "../../storage/handover.ts";
 import { tellOpenFailed } from "../../storage/openFailed.ts";
 import { readBoardFile } from "../../storage/stretches.ts";
-import { type NoticeOptions, notify } from "../../ui/notice.ts";
+import { createFailure, type NoticeOptions, notify } from "../../ui/notice.ts";
 import type { CoursewareFiles } from "../courseware/join.ts";
 
 interface FileActionsHost {
@@ -42,17 +42,17 @@ export interface FileActions {
    * True when the work on the board may go: there is none, it was saved, or it is not wanted. While a file is under way
    * until it is `saved`, there is work.
    */
-  mayDropWork(title: MessageKey, saved?: Promise<unknown>): Promise<boolean>;
+  mayDropWork(title: MessageKey, question?: LossQuestion): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
   writes: FileWrites;
 }
 
-type Failure = [body: MessageKey, notice: NoticeOptions];
+type Notice = [body: MessageKey, notice: NoticeOptions];
 
-const saveFailed: Failure = ["message.save_fail_title", { title: "message.save_fail_title", mark: "error" }];
-const exportFailed: Failure = ["message.export_pdf_fail", { title: "message.export_fail", mark: "error" }];
-const nothingToExport: Failure = [
+const saveFailed: Notice = ["message.save_fail_title", { title: "message.save_fail_title", mark: "error" }];
+const exportFailed: Notice = ["message.export_pdf_fail", { title: "message.export_fail", mark: "error" }];
+const nothingToExport: Notice = [
   "message.export_no_content",
   { title: "message.export_fail", mark: "warning" },
 ];
@@ -63,6 +63,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
   /** The board file last opened or saved: the next dialog starts from it. */
   let currentFile = "";
   const writes = createFileWrites();
+  const saveFailure = createFailure();
+  const openFailure = createFailure();
 
   /**
    * Saves the board to a file that the user chooses; true when it was written. Whoever draws draws on, and has it in the
@@ -71,16 +73,16 @@ export function createFileActions(host: FileActionsHost): FileActions {
   async function write(goes = false): Promise<boolean> {
     host.closeChrome();
     const { width, height } = boardBox(host.canvas);
-    let failure = saveFailed;
+    let notice = saveFailed;
 
     async function writeTo({ path, format }: SaveTarget): Promise<true> {
       await host.beforeLongJob();
       if (goes) host.leaving(true);
       if (format === "pdf") {
-        failure = exportFailed;
+        notice = exportFailed;
         const pdf = await pagesToPdf(doc, host.color(), host.grid(), width, height);
         if (!pdf) {
-          failure = nothingToExport;
+          notice = nothingToExport;
           throw new Error("no pages");
         }
         await api.writeSave(path, pdf);
@@ -92,25 +94,25 @@ export function createFileActions(host: FileActionsHost): FileActions {
       return true;
     }
 
-    async function tellFailure(): Promise<false> {
+    async function tellFailure(): Promise<void> {
       await api.cancelSave().catch(() => {});
-      await notify(...failure);
-      return false;
+      await saveFailure.tell(...notice);
     }
 
     const target = await api
       .pickSave(currentFile, text("filetype.quillet"), text("filetype.pdf"))
-      .catch(tellFailure);
+      .catch(() => void tellFailure());
     if (!target) return false;
+    saveFailure.forget();
     const written = writeTo(target);
-    const outcome = writes.during(written, tellFailure);
+    const outcome = writes.during(written, tellFailure).then((done) => done ?? false);
     if (!goes) return outcome;
     const late = await withTimeout(Promise.allSettled([written]), fileLimitMs).then(
       () => false,
       () => true,
     );
     // Nobody waits with his board for a drive that hangs, unless he wants to.
-    const mayGo = late && (await mayDropWork("message.sharing", written));
+    const mayGo = late && (await mayDropWork("message.sharing", { saved: written, beside: "works" }));
     host.leaving(false);
     return late ? mayGo : outcome;
   }
@@ -121,9 +123,9 @@ export function createFileActions(host: FileActionsHost): FileActions {
     }
   }
 
-  async function mayDropWork(title: MessageKey, saved?: Promise<unknown>): Promise<boolean> {
-    const nothing = !saved && !documentHasContent(doc) && !host.drawing();
-    return nothing || askToSave(title, () => write(true), saved);
+  async function mayDropWork(title: MessageKey, question?: LossQuestion): Promise<boolean> {
+    const nothing = !question?.saved && !documentHasContent(doc) && !host.drawing();
+    return nothing || askToSave(title, () => write(true), question);
   }
 
   function show(next: BoardDocument, file = "") {
@@ -155,9 +157,13 @@ export function createFileActions(host: FileActionsHost): FileActions {
         text("filetype.quillet"),
         text("filetype.pdf"),
       );
-      if (file) await host.beforeLongJob();
-      if (file?.kind === "pdf") await host.importPdf(file.data, { mayDropWork, forgetFile });
-      if (file?.kind !== "board") return;
+      if (!file) return;
+      openFailure.forget();
+      await host.beforeLongJob();
+      if (file.kind === "pdf") {
+        await host.importPdf(file.data, { mayDropWork, tellFailure: openFailure.tell, forgetFile });
+        return;
+      }
       const reading = readBoardFile(api.openedNext);
       // The work may be saved over this very file, and what people write after the question would go with the old pages.
       // What is wrong with the file is told after the question.
@@ -166,9 +172,13 @@ export function createFileActions(host: FileActionsHost): FileActions {
       const read = await reading;
       if (!read) throw new Error("no pages");
       show(read.document, file.path);
-      if (read.truncated) await notify("message.courseware_truncated", { args: [maxPages, read.loaded] });
+      if (read.truncated) {
+        // Saved over the file, the lesson would take the other pages with it.
+        const args = [maxPages, read.loaded];
+        void openFailure.tell("message.courseware_truncated", { args, beside: "works" });
+      }
     } catch {
-      await tellOpenFailed();
+      void tellOpenFailed(openFailure.tell);
     }
   }
 

@@ -56,7 +56,7 @@ export function joinFiles(page: ClassroomPage): void {
     beforeExit: () => Promise.allSettled(page.tell("beforeExit")),
     writes: files.writes,
     leaving,
-    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), late?.saved),
+    mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), { saved: late?.saved, beside: "works" }),
     beforeQuit: page.flush,
   });
 

@@ -23,7 +23,7 @@ import type { PointerTaker } from "./pointerInput.ts";
 import "./selection.css";
 import { createCarriedInk } from "./selectionCarry.ts";
 import { type Drag, startDrag } from "./selectionDrag.ts";
-import { type Frame, frameAround, frameSpan, type Handle, handleAt, holds } from "./selectionFrame.ts";
+import { type Frame, frameAround, frameSpan, type Grip, gripAt } from "./selectionFrame.ts";
 import { type Gesture, moving, resizing, turning } from "./selectionGestures.ts";
 import {
   addCopies,
@@ -40,11 +40,7 @@ import {
 import { createLasso, type Lasso, lassoed } from "./selectionLasso.ts";
 import { drawFrame, drawLasso } from "./selectionMarks.ts";
 import { createSelectionMenu } from "./selectionMenu.ts";
-
-const doubleTapMs = 550;
-/** A drag begins this far from its press, in dip. Fingers and pens tremble while they tap. */
-const mouseSlop = 0.5;
-const fingerSlop = 3;
+import { createTaps } from "./selectionTaps.ts";
 
 interface BoardSelectionHost {
   doc: BoardDocument;
@@ -85,20 +81,23 @@ interface Hold {
   readonly pointerId: number;
   readonly work: { readonly lasso: Lasso } | { readonly drag: Drag };
   point: Point;
+  drags: boolean;
 }
 
-const handleCursors: Readonly<Record<Handle, string>> = {
+const cursors: Readonly<Record<Grip, string>> = {
   tl: "nwse-resize",
   br: "nwse-resize",
   tr: "nesw-resize",
   bl: "nesw-resize",
   rotation: "grab",
+  inside: "move",
 };
 
 export function createSelection(host: BoardSelectionHost): BoardSelection {
   const { doc, history, canvas, paint } = host;
   const surface = canvas.getContext("2d")!;
   const carried = createCarriedInk(canvas);
+  const taps = createTaps();
   const menu = createSelectionMenu({ bringToFront: toFront, toggleColors, copy, remove, recolor });
   let selected = nothing;
   /** What was selected before the pointer pressed the board. */
@@ -107,7 +106,6 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   let frame: Frame | undefined;
   let hold: Hold | undefined;
   let nextStep = 0;
-  let lastTap: { id: string; at: number } | undefined;
   /** The element under the pointer, which shows the cursor. */
   let pointed: HTMLElement | undefined;
 
@@ -152,38 +150,32 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   }
 
   function cursorAt(point: Point): string {
-    const handle = frame && handleAt(frame, point, false);
-    if (handle) return handleCursors[handle];
-    return frame && holds(selected, frame, point) ? "move" : "default";
+    const grip = frame && gripAt(selected, frame, point, false);
+    return grip ? cursors[grip] : "default";
   }
 
   /* What the hand does. */
 
   const pointAt = ({ clientX, clientY }: PointerEvent) => pointerOnBoard(canvas, clientX, clientY);
 
-  /** Remembers the tap and tells whether it is the second one on this text. */
-  function tapsAgain({ id }: PageText, { timeStamp }: PointerEvent): boolean {
-    const again = lastTap?.id === id && timeStamp - lastTap.at <= doubleTapMs;
-    lastTap = again ? undefined : { id, at: timeStamp };
-    return again;
-  }
-
-  function gestureFrom(handle: Handle | undefined, press: Point, around: Frame, finger: boolean): Gesture {
-    if (handle === "rotation" && selected.kind === "images" && around.rotation) {
+  function gestureFrom(grip: Grip, press: Point, around: Frame): Gesture {
+    if (grip === "rotation" && selected.kind === "images" && around.rotation) {
       return turning(selected.items, around.rotation.pivot, press);
     }
-    if (handle && handle !== "rotation") return resizing(selected, around, handle, press);
-    return moving(selected, around, press, finger ? fingerSlop : mouseSlop);
+    if (grip !== "rotation" && grip !== "inside") return resizing(selected, around, grip, press);
+    return moving(selected, around, press);
+  }
+
+  function follow(held: Hold, event: PointerEvent): void {
+    held.point = pointAt(event);
+    held.drags = taps.drags(event);
   }
 
   /** However often the pointer reports, the board is painted once a frame. */
   function step(): void {
     nextStep = 0;
     if (!hold) return;
-    if ("drag" in hold.work) {
-      frame = hold.work.drag.to(hold.point);
-      if (hold.work.drag.moved()) lastTap = undefined;
-    }
+    if ("drag" in hold.work && hold.drags) frame = hold.work.drag.to(hold.point);
     show();
   }
 
@@ -201,10 +193,11 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     earlier = selected;
     const point = pointAt(event);
     const finger = event.pointerType !== "mouse";
-    const handle = frame && handleAt(frame, point, finger);
-    if (!handle && !(frame && holds(selected, frame, point))) select(pickAt(currentPage(doc), point));
+    const held = frame && gripAt(selected, frame, point, finger);
+    if (!held) select(pickAt(currentPage(doc), point));
+    const grip = held ?? "inside";
     const [text] = selected.kind === "texts" && selected.items.length === 1 ? selected.items : [];
-    if (!handle && text && boxContains(text, point) && tapsAgain(text, event)) {
+    if (grip === "inside" && text && boxContains(text, point) && taps.again(text, event)) {
       // The browser's own double click would land in the editor that opens here, and select a word to type over.
       event.preventDefault();
       show();
@@ -212,10 +205,11 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
       return false;
     }
     const work = frame
-      ? { drag: startDrag(host, carried, selected, frame, gestureFrom(handle, point, frame, finger)) }
+      ? { drag: startDrag(host, carried, selected, frame, gestureFrom(grip, point, frame)) }
       : { lasso: createLasso(point) };
-    hold = { pointerId: event.pointerId, work, point };
-    setCursor(event, handle === "rotation" ? "grabbing" : cursorAt(point));
+    taps.press(event);
+    hold = { pointerId: event.pointerId, work, point, drags: false };
+    setCursor(event, grip === "rotation" ? "grabbing" : cursorAt(point));
     show();
     return true;
   }
@@ -225,14 +219,14 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
       if (!hold && frame) setCursor(event, cursorAt(pointAt(event)));
       return;
     }
-    hold.point = pointAt(event);
+    follow(hold, event);
     if ("lasso" in hold.work) for (const sample of samplesOf(event)) hold.work.lasso.add(pointAt(sample));
     if (nextStep === 0) nextStep = requestAnimationFrame(step);
   }
 
   function up(event: PointerEvent): void {
     if (hold?.pointerId !== event.pointerId) return;
-    hold.point = pointAt(event);
+    follow(hold, event);
     const { work, point } = hold;
     cancelAnimationFrame(nextStep);
     if ("lasso" in work) {
@@ -343,7 +337,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     cancel,
     clear() {
       letGo();
-      lastTap = undefined;
+      taps.forget();
       if (selected.items.length > 0 && pointed) pointed.style.cursor = "default";
       select(nothing);
       show();

@@ -22,8 +22,6 @@ export interface Drag {
   cancel(): void;
   /** Everything is. */
   takeBack(): void;
-  /** Whether anything has changed since the press. */
-  moved(): boolean;
 }
 
 /**
@@ -79,7 +77,6 @@ export function startDrag(
       else put(next.selected());
       return next.frame;
     },
-    moved: () => now !== start,
     end() {
       const lifted = carried.strokes().size > 0;
       carried.drop();

@@ -18,12 +18,13 @@ const rotationOffset = 28;
 const cornerReach = 16;
 const rotationReach = 14;
 const fingerReach = 22;
-/** In a smaller frame, measured across, such handles would leave nothing to move it by. */
-const roomyFrame = 80;
+/** Corners reach into what is selected by this share of its shorter side, or a small thing could not be moved. */
+const inwardReach = 0.3;
 
 const cornerNames: readonly Corner[] = ["tl", "tr", "bl", "br"];
 
-export type Handle = Corner | "rotation";
+/** What a press can take hold of: a handle, or what is selected itself. */
+export type Grip = Corner | "rotation" | "inside";
 
 /** The lines and handles around what is selected. */
 export interface Frame {
@@ -111,24 +112,30 @@ function imagesFrame(box: Bounds): Frame {
   };
 }
 
-/** The handle that a press at the point means. */
-export function handleAt(
+/** What a press at the point takes hold of. */
+export function gripAt(
+  selected: Selected,
   { box, corners, rotation }: Frame,
   point: Point,
   finger: boolean,
-): Handle | undefined {
-  const distance = ({ x, y }: Point) => Math.hypot(point.x - x, point.y - y);
-  if (rotation && distance(rotation.handle) <= (finger ? fingerReach : rotationReach)) return "rotation";
-  const reach = finger && Math.hypot(box.w, box.h) >= roomyFrame ? fingerReach : cornerReach;
-  return cornerNames
-    .filter((name) => distance(corners[name]) <= reach)
-    .sort((one, other) => distance(corners[one]) - distance(corners[other]))[0];
+): Grip | undefined {
+  const rotationLimit = finger ? fingerReach : rotationReach;
+  if (rotation && distance(rotation.handle, point) <= rotationLimit) return "rotation";
+  const inside =
+    selected.kind === "images"
+      ? selected.items.some((image) => boxContains(image, point))
+      : boundsContain(box, point);
+  const shorterSide = Math.min(distance(corners.tl, corners.tr), distance(corners.tl, corners.bl));
+  const reach = Math.min(finger ? fingerReach : cornerReach, inside ? inwardReach * shorterSide : Infinity);
+  const away = (name: Corner) => distance(corners[name], point);
+  const [nearest] = cornerNames
+    .filter((name) => away(name) <= reach)
+    .sort((one, other) => away(one) - away(other));
+  return nearest ?? (inside ? "inside" : undefined);
 }
 
-/** Whether a press at the point takes hold of the selection itself. */
-export function holds({ kind, items }: Selected, { box }: Frame, point: Point): boolean {
-  if (kind === "images") return items.some((image) => boxContains(image, point));
-  return boundsContain(box, point);
+function distance(from: Point, to: Point): number {
+  return Math.hypot(to.x - from.x, to.y - from.y);
 }
 
 /** How far up and down the frame reaches, its rotation handle included. */

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import type { PageImage, PageText, Point, Stroke } from "../../document/document.ts";
 import { boxCorners } from "../../document/rotatedBox.ts";
-import { frameAround, handleAt } from "./selectionFrame.ts";
+import { frameAround, gripAt } from "./selectionFrame.ts";
 import { type Gesture, resizing, turning } from "./selectionGestures.ts";
 import type { Selected } from "./selectionItems.ts";
 
@@ -26,6 +26,8 @@ const stroke: Stroke = {
     { x: 300, y: 200, pressure: 0.5 },
   ],
 };
+const dot = { ...stroke, points: [{ x: 100, y: 100, pressure: 0.5 }] };
+const look = { fontFamily: "", fontSize: 28, fontBold: false, color: "#ffffff" };
 
 /** Drags the bottom right handle by an offset. */
 function drag(selected: Selected, dx: number, dy: number) {
@@ -43,16 +45,28 @@ function drag(selected: Selected, dx: number, dy: number) {
 const rounded = ({ x, y }: Point) => [Math.round(x), Math.round(y)];
 
 it("frames a short stroke with room for the hand", () => {
-  const dot = { ...stroke, points: [{ x: 100, y: 100, pressure: 0.5 }] };
   expect(frameAround({ kind: "strokes", items: [dot] })?.box).toEqual({ x: 70, y: 70, w: 60, h: 60 });
 });
 
 it("turns the handles of a picture with it", () => {
-  const frame = frameAround({ kind: "images", items: [image(100, 90)] })!;
+  const turned: Selected = { kind: "images", items: [image(100, 90)] };
+  const frame = frameAround(turned)!;
   expect(rounded(frame.corners.tl)).toEqual([130, 50]);
   expect(rounded(frame.rotation!.handle)).toEqual([158, 100]);
-  expect(handleAt(frame, { x: 158, y: 118 }, false)).toBeUndefined();
-  expect(handleAt(frame, { x: 158, y: 118 }, true)).toBe("rotation");
+  expect(gripAt(turned, frame, { x: 158, y: 118 }, false)).toBeUndefined();
+  expect(gripAt(turned, frame, { x: 158, y: 118 }, true)).toBe("rotation");
+});
+
+it.each<[string, Selected, number, number]>([
+  ["text", { kind: "texts", items: [{ ...image(100), ...look, width: 60, height: 38, text: "12" }] }, 18, 11],
+  ["turned picture", { kind: "images", items: [{ ...image(100, 45), height: 30 }] }, 30, 30],
+  ["dot", { kind: "strokes", items: [dot] }, 16, 16],
+])("leaves room to hold a small %s between its corners", (_, selected, dx, dy) => {
+  const frame = frameAround(selected)!;
+  const { tl, br } = frame.corners;
+  const beside = (from: Point) => gripAt(selected, frame, { x: from.x + dx, y: from.y + dy }, true);
+  expect(beside({ x: (tl.x + br.x) / 2, y: (tl.y + br.y) / 2 })).toBe("inside");
+  expect(beside(br)).toBe(Math.hypot(dx, dy) > 22 ? undefined : "br");
 });
 
 it.each([
@@ -88,7 +102,6 @@ it("keeps the proportions of several pictures", () => {
 
 it("leaves no line of several texts below its box", () => {
   const { pngBase64: _, ...place } = image(100);
-  const look = { fontFamily: "", fontSize: 28, fontBold: false, color: "#ffffff" };
   const list: PageText = { ...place, ...look, text: "a\nb\nc" };
   const { settled } = drag({ kind: "texts", items: [list, { ...list, centerY: 300 }] }, 100, 260);
   for (const { height, fontSize } of settled as PageText[]) expect(height).toBeGreaterThan(3 * fontSize);

@@ -27,23 +27,24 @@ export interface Outcome {
 export type Gesture = (point: Point) => Outcome | undefined;
 
 const opposite: Record<Corner, Corner> = { tl: "br", tr: "bl", br: "tl", bl: "tr" };
-/** Smaller changes of a scale, and of a side in dip, are none. */
+/** Smaller changes of a scale, and in dip of a side or a place, are none. */
 const sameScale = 1e-4;
 const sameTextSide = 0.5;
 const sameFont = 0.05;
 const sameImageSide = 0.05;
 const sameAngle = 0.005;
+const samePlace = 0.5;
 
 function outcome(selected: Selected): Outcome {
   return { frame: frameAround(selected), selected: () => selected };
 }
 
-/** Moves the selection once the pointer is farther than the slop from its press. */
-export function moving(selected: Selected, { box }: Frame, press: Point, slop: number): Gesture {
+/** Moves the selection along with the pointer. */
+export function moving(selected: Selected, { box }: Frame, press: Point): Gesture {
   return (point) => {
     const dx = point.x - press.x;
     const dy = point.y - press.y;
-    if (Math.hypot(dx, dy) < slop) return undefined;
+    if (Math.hypot(dx, dy) < samePlace) return undefined;
     const shift = <Item extends { centerX: number; centerY: number }>(item: Item): Item => ({
       ...item,
       centerX: item.centerX + dx,

@@ -178,10 +178,20 @@ test.each<[string, () => unknown, MessageKey]>([
 ])("when %s, one message tells so and nothing is left", async (_name, prepare, body) => {
   prepare();
   recording.toggle();
-  await pass(25_000);
+  await pass(25_100);
+  expect([file, messages(), released()]).toEqual([undefined, [["error", text(body)]], true]);
+});
+
+test("the next recording takes the message about the last one away", async () => {
+  const gone = vi.fn();
+  vi.mocked(ask).mockImplementation(({ bind }) => new Promise(() => bind?.(gone)));
+  mediaDevices.getDisplayMedia.mockRejectedValueOnce(new DOMException("", "AbortError"));
   recording.toggle();
   await pass(100);
-  expect([file, messages(), released()]).toEqual([undefined, [["error", text(body)]], true]);
+  expect([messages().length, gone.mock.calls.length]).toEqual([1, 0]);
+  recording.toggle();
+  await pass(1500);
+  expect([marked, gone.mock.calls.length]).toEqual([true, 1]);
 });
 
 test("a quit ends the recording and waits for a slow drive, and for its message to be answered", async () => {

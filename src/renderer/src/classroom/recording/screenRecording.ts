@@ -16,8 +16,7 @@ export interface ScreenRecording {
   finishForExit(): Promise<void>;
 }
 
-/** "prompt" is while the message about a recording shows. */
-type Phase = "idle" | "starting" | "live" | "stopping" | "prompt";
+type Phase = "idle" | "starting" | "live" | "stopping";
 
 /** A second press this soon is taken for a slip. */
 const minDurationMs = 2000;
@@ -39,16 +38,33 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
   let phase: Phase = "idle";
   let aborted = false;
   let live: { since: number; finish(): Promise<void> } | undefined;
+  /** The message about the last recording, until it is answered or the next one starts. */
+  let message: { answered: Promise<void>; close(): void } | undefined;
 
   function showLive(on: boolean): void {
     setActive(on);
     api.recordingIndicator(on).catch(() => {});
   }
 
-  async function tell(mark: "success" | "error", body: string): Promise<void> {
-    phase = "prompt";
+  function tell(mark: "success" | "error", body: string): void {
     const title = text(mark === "success" ? "message.record_complete" : "message.record_fail");
-    await ask({ title, body, mark, choices: [{ id: "ok", label: text("common.ok") }] });
+    const choices = [{ id: "ok", label: text("common.ok") }];
+    const shown = { answered: Promise.resolve(), close() {} };
+    message = shown;
+    const answered = ask({
+      title,
+      body,
+      mark,
+      choices,
+      // It comes when the drive has the file, and people write by then.
+      beside: "works",
+      bind(finish) {
+        shown.close = () => finish("ok");
+      },
+    });
+    shown.answered = answered.then(() => {
+      if (message === shown) message = undefined;
+    });
   }
 
   async function stop(): Promise<void> {
@@ -64,6 +80,7 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
   async function start(): Promise<void> {
     phase = "starting";
     aborted = false;
+    message?.close();
     let capture: Capture | undefined;
     let encoder: Encoder | undefined;
     let file: RecordingFile | undefined;
@@ -81,8 +98,8 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
     async function finish(opened: RecordingFile): Promise<void> {
       await release();
       const { path, whole } = await opened.keep();
-      if (path) await tell(whole ? "success" : "error", text("message.record_complete_path", path));
-      else await tell("error", failBody(encoderFailed ? recordingFailed() : captureFailed()));
+      if (path) tell(whole ? "success" : "error", text("message.record_complete_path", path));
+      else tell("error", failBody(encoderFailed ? recordingFailed() : captureFailed()));
     }
 
     try {
@@ -115,8 +132,8 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
       await release();
       await file?.discard();
       showLive(false);
-      if (!aborted) await tell("error", failBody(error));
       phase = "idle";
+      if (!aborted) tell("error", failBody(error));
     }
   }
 
@@ -139,10 +156,10 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
       await waitWhile("starting", exitLimitsMs.abort);
       void stop();
       await waitWhile("stopping");
-      if (phase !== "prompt") return;
+      if (!message) return;
       // The host must not end the program before the message is read and the board stored.
       api.holdExit(true);
-      await waitWhile("prompt");
+      await message.answered;
       api.holdExit(false);
     },
   };

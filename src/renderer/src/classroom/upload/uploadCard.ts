@@ -4,7 +4,7 @@ import { wait } from "../../../../shared/wait.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { uploadCopy } from "../../phones/pageCopies.ts";
 import { createQrCard, placeAboveToolbar } from "../../phones/qrCard.ts";
-import { notify } from "../../ui/notice.ts";
+import { createFailure } from "../../ui/notice.ts";
 import { type ArrivalsHost, createArrivals } from "./arrivals.ts";
 import { createFileNews } from "./fileNews.ts";
 
@@ -41,6 +41,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
     },
     close: () => void close(),
   });
+  const notice = createFailure();
   const imageParts: string[] = [];
   let starting = false;
 
@@ -73,14 +74,16 @@ export function createUpload(host: UploadCardHost): UploadCard {
   return {
     async start() {
       if (starting || card.isShown()) return;
-      const notice = { title: "upload.title", button: "dialog.ok" } as const;
-      if (!viewArea(host.board)) return notify("upload.unavailable_canvas", { ...notice, mark: "warning" });
+      const words = { title: "upload.title", button: "dialog.ok" } as const;
+      notice.forget();
+      if (!viewArea(host.board))
+        return notice.tell("upload.unavailable_canvas", { ...words, mark: "warning" });
       starting = true;
       const failure = await open().catch((): LinkFailure => "lan");
       starting = false;
       if (!failure) return;
       const body = failure === "offline" ? "message.start_fail" : "message.upload_lan_fail";
-      await notify(body, { ...notice, mark: "error" });
+      await notice.tell(body, { ...words, mark: "error" });
     },
     close,
     layout: card.layout,

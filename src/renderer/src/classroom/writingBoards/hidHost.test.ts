@@ -84,7 +84,6 @@ function setUp() {
       ink.clear();
       doc.pageIndex = 0;
     },
-    zoomedBoard: () => zoom.board,
     followZoom(deviceIndex) {
       zoom.board = deviceIndex;
     },
@@ -636,18 +635,15 @@ test("an eraser that moved on while another page was shown leaves what lies betw
   expect(strokes()).toHaveLength(3);
 });
 
-test("the zoom stays with the board that is written on while somebody else writes too", () => {
-  const { zoom, touch, lift } = setUp();
-  zoom.board = 1;
-  touch(1, 0, 0.2);
-  touch(2, 0, 0.2);
+test("the zoom hears who writes, who wipes and who draws a box, and not of a hand that leans", () => {
+  const { zoom, snip, touch, draw, write } = setUp();
+  write(1, 0, 0.2, 0.3);
+  touch(2, 0, 0.2, felt);
   expect(zoom.board).toBe(1);
-  lift(1, 0, 0.2);
-  touch(2, 0, 0.3);
+  draw(2, 0, 0.2, 0.4, felt);
   expect(zoom.board).toBe(2);
-  // Its lift was never reported.
-  vi.advanceTimersByTime(1000);
-  touch(1, 0, 0.2);
+  snip.on = true;
+  draw(1, 1, 0.2, 0.4);
   expect(zoom.board).toBe(1);
 });
 

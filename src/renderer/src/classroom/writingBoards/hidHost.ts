@@ -38,7 +38,7 @@ interface HidHostOptions extends BoardPlaceHost {
   catchUp(): void;
   writingPage(): boolean;
   showWritingPage(): void;
-  zoomedBoard(): number | undefined;
+  /** Somebody writes or wipes on the board, or draws a box there. */
   followZoom(deviceIndex: number): void;
   /** Strokes that no eraser cuts. */
   spares?(stroke: Stroke): boolean;
@@ -75,18 +75,10 @@ export function createHidHost(options: HidHostOptions): HidHost {
     );
   }
 
-  /** The zoom stays with a board that is being written on, or it would jump to and fro between two people. */
-  function followZoom(deviceIndex: number) {
-    const zoomed = options.zoomedBoard();
-    if (zoomed === undefined) return;
-    const inUse = contacts.any("pen", zoomed) || contacts.any("eraser", zoomed);
-    options.followZoom(inUse ? zoomed : deviceIndex);
-  }
-
   const pen: ContactRole = {
     follow({ key, board, point }, before) {
       if (!writingPage()) return;
-      followZoom(board.deviceIndex);
+      options.followZoom(board.deviceIndex);
       if (ink.has(key)) ink.move(key, samplesAt(board, point));
       // One that was interrupted goes on without a gap.
       else ink.down(key, samplesAt(board, before, point), penColor(), penSize(), "pen");
@@ -100,7 +92,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       const [sample] = samplesAt(board, point);
       // What it passed over on another page is not erased on the way back.
       if (!sample || !writingPage()) return erasers.end(key);
-      followZoom(board.deviceIndex);
+      options.followZoom(board.deviceIndex);
       erasers.follow(key, board, point, sample);
     },
     lift: ({ key }) => erasers.end(key),
@@ -112,6 +104,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
   function feedSnip({ key, board, point }: Touch) {
     const [sample] = samplesAt(board, point);
     if (!sample) return snip.stop(key);
+    options.followZoom(board.deviceIndex);
     const { left, top } = laidOutRect(canvas);
     const { x, y } = boardToScreen(sample.x, sample.y);
     aiSnip.feed(hidEraserContactId(key), left + x, top + y, point.pressed);

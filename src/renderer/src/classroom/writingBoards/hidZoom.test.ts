@@ -66,7 +66,8 @@ test("a second press ends the zoom, writing takes it along to another board", ()
   expect(zoom.zoomed()).toBe(false);
   zoom.toggle(1);
   repaint.mockClear();
-  for (const board of [2, 1, 2, 2]) zoom.follow(board);
+  vi.advanceTimersByTime(3000);
+  for (const board of [2, 2]) zoom.follow(board);
   vi.advanceTimersByTime(16);
   zoom.follow(2);
   vi.advanceTimersByTime(16);
@@ -76,12 +77,35 @@ test("a second press ends the zoom, writing takes it along to another board", ()
   expect(zoom.zoomed()).toBe(false);
 });
 
+test("the zoomed board keeps the view until nobody has written there for 3 s", () => {
+  const { zoom } = setUp();
+  /** So many times both boards are written on, with a pause after each word on the first one. */
+  function writeBoth(words: number, pause: number) {
+    for (let word = 0; word < words; word++) {
+      zoom.follow(1);
+      for (let ms = 0; ms < pause; ms += 100) {
+        zoom.follow(2);
+        vi.advanceTimersByTime(100);
+      }
+    }
+    return zoom.deviceIndex();
+  }
+  zoom.zoomTo(1);
+  expect([writeBoth(5, 2900), writeBoth(1, 3200), writeBoth(5, 2900)]).toEqual([1, 2, 2]);
+  // Who chooses a board begins to write there only then.
+  zoom.zoomTo(1);
+  zoom.follow(2);
+  vi.advanceTimersByTime(16);
+  expect(zoom.deviceIndex()).toBe(1);
+});
+
 test("the board doesn't move away under a hand at the screen, or the hand has let go of it before", () => {
   const { boards, zoom, hand, changed } = setUp();
   zoom.zoomTo(1);
   const zoomed = boardZoom();
   hand.letGo.mockClear();
   hand.busy = true;
+  vi.advanceTimersByTime(3000);
   zoom.follow(2);
   vi.advanceTimersByTime(16);
   zoom.apply();

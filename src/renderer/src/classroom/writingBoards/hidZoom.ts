@@ -21,13 +21,19 @@ interface HidZoom {
   /** On another page the zoom may still wait for the return to the writing page; `onWritingPage` drops that too. */
   clear(onWritingPage: boolean): void;
   toggle(deviceIndex: number): void;
-  /** Takes an existing zoom along to the board being written on, with the next frame, when nobody needs it. */
+  /**
+   * Somebody is at work on the board. An existing zoom goes along with the next frame, unless somebody needs the view or
+   * was lately at work on the zoomed board.
+   */
   follow(deviceIndex: number): void;
   /** Called before every repaint with the page shown. */
   sync(pageIndex: number): void;
   /** Fits the zoom to a new window size or layout. */
   apply(): void;
 }
+
+/** People stop between two words, and the view would jump to and fro between them. */
+const pauseMs = 3000;
 
 export function createHidZoom(host: HidZoomHost): HidZoom {
   const { roster, canvas, changed, repaint } = host;
@@ -37,6 +43,8 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
   let pending: number | undefined;
   let seen = 0;
   let following = 0;
+  /** When somebody was last at work on the zoomed board, or chose it. */
+  let used = 0;
 
   function slotOf(deviceIndex: number) {
     const board = place.find(deviceIndex);
@@ -71,8 +79,13 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
   function zoomTo(deviceIndex: number): boolean {
     const found = slotOf(deviceIndex) !== undefined;
     pending = undefined;
+    used = performance.now();
     zoom(found ? deviceIndex : undefined);
     return found;
+  }
+
+  function mayLeave(): boolean {
+    return current !== undefined && performance.now() - used >= pauseMs && !host.viewInUse();
   }
 
   function clear(onWritingPage: boolean) {
@@ -99,9 +112,10 @@ export function createHidZoom(host: HidZoomHost): HidZoom {
     },
     follow(deviceIndex) {
       cancelAnimationFrame(following);
-      if (current === undefined || current === deviceIndex) return;
+      if (current === deviceIndex) used = performance.now();
+      if (!mayLeave()) return;
       following = requestAnimationFrame(() => {
-        if (!host.viewInUse()) zoomTo(deviceIndex);
+        if (mayLeave()) zoomTo(deviceIndex);
       });
     },
     sync(pageIndex) {

@@ -43,7 +43,6 @@ export function joinWritingBoards(
     catchUp: surface.catchUp,
     writingPage: () => doc.pageIndex === 0,
     showWritingPage,
-    zoomedBoard: zoom.deviceIndex,
     followZoom: zoom.follow,
     spares: selection.carries,
     aiSnip: {

@@ -1,9 +1,8 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
-import type { MessageKey } from "../../language.ts";
 import type { FileWrites } from "../../storage/fileWrites.ts";
-import { type NoticeOptions, notify } from "../../ui/notice.ts";
+import { createFailure, notify } from "../../ui/notice.ts";
 
-const tell = (body: MessageKey, options: NoticeOptions) => notify(body, { ...options, button: "dialog.ok" });
+const button = "dialog.ok";
 
 /** Returns "Save file": it writes the PDF into the share folder, tells how that went, and answers whether it did. */
 export function createSaveFile(
@@ -11,6 +10,7 @@ export function createSaveFile(
   pdf: () => Promise<Uint8Array | null>,
   writes: FileWrites,
 ): () => Promise<boolean> {
+  const failure = createFailure();
   let busy = false;
 
   /** The file's path; null when there is nothing to save. */
@@ -20,7 +20,7 @@ export function createSaveFile(
   }
 
   const tellFailure = () =>
-    tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error" });
+    failure.tell("message.export_pdf_fail", { title: "message.save_fail_title", mark: "error", button });
 
   return async () => {
     if (busy) {
@@ -28,16 +28,18 @@ export function createSaveFile(
       return false;
     }
     busy = true;
+    failure.forget();
     try {
       const path = await writes.during(write(), tellFailure);
       if (path) {
-        await tell("message.record_complete_path", {
+        await notify("message.record_complete_path", {
           title: "message.save_success_title",
           mark: "success",
+          button,
           args: [path],
         });
       } else if (path === null) {
-        await tell("message.export_no_content", { title: "meeting.chrome.save_file" });
+        await notify("message.export_no_content", { title: "meeting.chrome.save_file", button });
       }
       return !!path;
     } finally {

@@ -71,7 +71,8 @@ export function createMeetingSession(host: SessionHost): MeetingSession {
       veilPage(on);
     },
     // There is one folder to save to, and the late file is on its way there.
-    mayLoseWork: (late) => askToSave(titleOfLoss(late), late?.waitOn ?? host.saveFile, late?.saved),
+    mayLoseWork: (late) =>
+      askToSave(titleOfLoss(late), late?.waitOn ?? host.saveFile, { saved: late?.saved, beside: "works" }),
     beforeQuit: async () => host.beforeQuit(),
   });
 

@@ -3,7 +3,7 @@ import { currentPage } from "../../document/pages.ts";
 import { currentLanguage, text } from "../../language.ts";
 import { viewerCopy } from "../../phones/pageCopies.ts";
 import { element } from "../../ui/element.ts";
-import { notify } from "../../ui/notice.ts";
+import { createFailure } from "../../ui/notice.ts";
 import { createWaitCard } from "../../ui/waitCard.ts";
 import type { MeetingFeature, MeetingPage } from "../feature.ts";
 import { type Broadcast, startBroadcast } from "./broadcast.ts";
@@ -16,6 +16,7 @@ export function createMeetingLive(page: MeetingPage): MeetingFeature {
   const { api, liveBadge } = page;
   const wait = createWaitCard("live-wait");
   const card = createLiveCard({ copy, stop });
+  const failure = createFailure();
   const badgeLabel = element("span", { id: "live-badge-label" });
   /** Until the host has answered, also when the start was given up. */
   let starting = false;
@@ -49,6 +50,7 @@ export function createMeetingLive(page: MeetingPage): MeetingFeature {
   async function begin(): Promise<void> {
     let dropped = false;
     starting = true;
+    failure.forget();
     mark(true);
     wait.show(title, () => {
       dropped = true;
@@ -70,7 +72,7 @@ export function createMeetingLive(page: MeetingPage): MeetingFeature {
       return;
     }
     stop();
-    if (!dropped) await notify("message.start_fail", { title, mark: "error", button: "dialog.ok" });
+    if (!dropped) await failure.tell("message.start_fail", { title, mark: "error", button: "dialog.ok" });
   }
 
   function stop(): void {

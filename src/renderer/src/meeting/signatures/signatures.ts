@@ -3,7 +3,7 @@ import type { BoardPage } from "../../document/document.ts";
 import { currentPage, sameValue } from "../../document/pages.ts";
 import { createQrCard, modeTitle, placeAcrossThumbs } from "../../phones/qrCard.ts";
 import { element } from "../../ui/element.ts";
-import { notify } from "../../ui/notice.ts";
+import { createFailure } from "../../ui/notice.ts";
 import { createWaitCard } from "../../ui/waitCard.ts";
 import type { MeetingFeature, MeetingPage } from "../feature.ts";
 import { isSignature, type StrokesChange } from "../paper.ts";
@@ -42,6 +42,7 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
     close: () => collection.stop(),
     moved: page.layout,
   });
+  const failure = createFailure();
   const toast = element("p", {
     id: "sign-toast",
     role: "status",
@@ -58,7 +59,7 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
     hideWait: wait.hide,
     paintLink: card.setLink,
     failed: (mode) =>
-      void notify("message.start_fail", { title: modeTitle(mode), mark: "error", button: "dialog.ok" }),
+      void failure.tell("message.start_fail", { title: modeTitle(mode), mark: "error", button: "dialog.ok" }),
     changed() {
       if (!collection.signPage()) {
         toast.hidden = true;
@@ -131,7 +132,12 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
   window.addEventListener("meeting-qr", page.layout);
 
   return {
-    commands: { sign: () => void collection.start() },
+    commands: {
+      sign() {
+        failure.forget();
+        void collection.start();
+      },
+    },
     signPage: collection.signPage,
     // From what is due and not from what shows: the band is laid out before the card follows.
     reserveCorner() {

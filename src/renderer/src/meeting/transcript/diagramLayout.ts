@@ -27,9 +27,6 @@ export interface DiagramLayout {
   scale: number;
 }
 
-/** Whether a box of this text is drawn in another diagram of the page. */
-type DrawnElsewhere = (text: string) => boolean;
-
 const inch = 914_400;
 /** Between the boxes of a row, and of a column. */
 const connGap = 731_520;
@@ -114,7 +111,7 @@ function placeFlow(flow: FlowBlock): DiagramLayout {
 }
 
 interface Arm {
-  node: DiagramNode | undefined;
+  node: DiagramNode;
   label: DiagramLabel | undefined;
 }
 
@@ -125,7 +122,7 @@ interface Arm {
 function hangArms(layout: DiagramLayout, host: DiagramNode, arms: Arm[]): void {
   const labels = arms.flatMap(({ label }) => label ?? []);
   const [w, h] = [largest(labels.map((label) => label.w)), largest(labels.map((label) => label.h))];
-  const widest = largest([host, ...arms.flatMap(({ node }) => node ?? [])].map((node) => node.w));
+  const widest = largest([host, ...arms.map(({ node }) => node)].map((node) => node.w));
   const pitch = Math.max(widest + connGap, 2 * w);
   const drop = Math.max(
     vGap,
@@ -138,24 +135,19 @@ function hangArms(layout: DiagramLayout, host: DiagramNode, arms: Arm[]): void {
   for (const [index, { node, label }] of arms.entries()) {
     const to = { x: from.x + index * pitch, y };
     const onArrow = from.x + ((labelY - from.y) / (y - from.y)) * (to.x - from.x);
-    if (node) layout.nodes.push({ ...node, x: to.x - node.w / 2, y });
+    layout.nodes.push({ ...node, x: to.x - node.w / 2, y });
     layout.arrows.push({ from, to });
     if (label) layout.labels.push({ ...label, x: onArrow - label.w / 2, y: labelY - label.h / 2 });
   }
 }
 
-function appendBranchArms(
-  layout: DiagramLayout,
-  branch: BranchBlock,
-  elsewhere: DrawnElsewhere,
-): DiagramLayout {
+function appendBranchArms(layout: DiagramLayout, branch: BranchBlock): DiagramLayout {
   const host = nodeNamed(layout.nodes, branch.from);
   const arms: Arm[] = [];
   for (let slot = 0; slot < Math.max(branch.arms.length, branch.labels.length); slot++) {
-    const text = branch.arms[slot]?.trim() ?? "";
-    const node = text && !elsewhere(text) ? newNode({ text, shape: "rect" }) : undefined;
+    const node = newNode({ text: branch.arms[slot] ?? "", shape: "rect" });
     const label = newLabel(branch.labels[slot]);
-    if (node || label) arms.push({ node, label });
+    if (node.text || label) arms.push({ node, label });
   }
   const belowHost = layout.nodes.some((node) => node.y > bottom(host));
   if (!belowHost) {
@@ -166,7 +158,7 @@ function appendBranchArms(
   const labels = layout.labels.map((label) => ({ ...label, x: 2 * centre(host) - label.x - label.w }));
   const sideways = turned({ ...layout, labels });
   const turnedArms = arms.map(({ node, label }) => ({
-    node: node && turnedBox(node),
+    node: turnedBox(node),
     label: label && turnedBox(label),
   }));
   hangArms(sideways, turnedBox(host), turnedArms);
@@ -187,18 +179,14 @@ function finished(layout: DiagramLayout): DiagramLayout {
   return moved(drawn, -smallest(boxes.map(({ x }) => x)), -smallest(boxes.map(({ y }) => y)));
 }
 
-export function layoutFlow(
-  flow: FlowBlock,
-  branch: BranchBlock | undefined,
-  elsewhere: DrawnElsewhere,
-): DiagramLayout {
+export function layoutFlow(flow: FlowBlock, branch?: BranchBlock): DiagramLayout {
   const layout = placeFlow(flow);
-  return finished(branch ? appendBranchArms(layout, branch, elsewhere) : layout);
+  return finished(branch ? appendBranchArms(layout, branch) : layout);
 }
 
-export function layoutBranch(branch: BranchBlock, elsewhere: DrawnElsewhere): DiagramLayout {
+export function layoutBranch(branch: BranchBlock): DiagramLayout {
   const nodes = [{ text: branch.from, shape: "rect" }];
-  return layoutFlow({ type: "flow", dir: "", nodes, labels: [] }, branch, elsewhere);
+  return layoutFlow({ type: "flow", dir: "", nodes, labels: [] }, branch);
 }
 
 /** Two rows, shifted so that the branch's one arm goes straight down from the upper into the lower. */

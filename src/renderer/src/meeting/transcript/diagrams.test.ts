@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import { seededNumbers } from "../../../../../test/support/seeded.ts";
+import type { Point } from "../../document/document.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
-import type { BranchBlock, FlowBlock, TranscriptBlock } from "./blocks.ts";
+import { type BranchBlock, type FlowBlock, readBlocks, type TranscriptBlock } from "./blocks.ts";
 import { canvasSize, type DiagramArrow } from "./diagramLayout.ts";
 import { diagramSlots } from "./diagrams.ts";
+import { pageBodies } from "./reply.ts";
 
 const flow = (texts: string, dir = "", shapes: string[] = []): TranscriptBlock => ({
   type: "flow",
@@ -40,16 +42,16 @@ test.each<[string, TranscriptBlock[], string[]]>([
   ["also from before it", [branch("A", "C"), flow("AB")], ["skip", "ABC 2"]],
   ["a second one stands alone", [flow("AB"), branch("A", "C"), branch("B", "D")], ["ABC 2", "skip", "BD 1"]],
   ["one arm leads into a lower row", [flow("AB"), branch("B", "D"), flow("CD")], ["ABCD 3", "skip", "skip"]],
-  ["two arms do not", [flow("AB"), branch("B", "DE"), flow("CD")], ["ABE 2", "skip", "CD 1"]],
+  ["two arms do not", [flow("AB"), branch("B", "DE"), flow("CD")], ["ABDE 3", "skip", "CD 1"]],
   [
     "nor one from a column",
     [flow("AB", " 竖 "), branch("B", "D", "go"), flow("CD")],
-    ["AB 2", "skip", "CD 1"],
+    ["ABD 2", "skip", "CD 1"],
   ],
   [
     "a flow with a branch is no lower row",
     [flow("AB"), branch("A", "XY"), flow("CD"), branch("D", "B", "back")],
-    ["ABXY 3", "skip", "CD 2", "skip"],
+    ["ABXY 3", "skip", "CDB 2", "skip"],
   ],
   ["a branch of nothing is no diagram", [branch("", " "), branch("", " ", "go")], ["plain", " 1"]],
 ])("%s", (_name, blocks, drawn) => {
@@ -59,6 +61,59 @@ test.each<[string, TranscriptBlock[], string[]]>([
       : slot.kind,
   );
   expect(told).toEqual(drawn);
+});
+
+const box = (name: string) => `<node>${name}</node>`;
+const chain = (...names: string[]) => `<flow>${names.map(box).join("<arrow></arrow>")}</flow>`;
+const ways = (from: string, ...to: string[]) =>
+  `<branch from="${from}">${to.map((name) => `<arm label="if">${name}</arm>`).join("")}</branch>`;
+
+test.each<[string, string, string]>([
+  [
+    "a decision whose ways go on, one of them back",
+    chain("Draft", "Review", "OK?") + ways("OK?", "Publish", "Fix") + chain("Fix", "Review"),
+    "Draft>Review Review>OK? OK?>Publish OK?>Fix Fix>Review",
+  ],
+  [
+    "ways that meet again",
+    chain("Known?") + ways("Known?", "Old", "New") + chain("Old", "Advice", "End") + ways("New", "Advice"),
+    "Known?>Old Known?>New Old>Advice Advice>End New>Advice",
+  ],
+  [
+    "several starts",
+    chain("Mail", "Inbox", "Ticket") + ways("Phone", "Inbox") + ways("Shop", "Inbox"),
+    "Mail>Inbox Inbox>Ticket Phone>Inbox Shop>Inbox",
+  ],
+  [
+    "all in one flow, with its ways beside the boxes",
+    `<flow>${["Ask", "Boss?", "Buy", "Stop", "Pay"].map(box).join("")}${ways("Ask", "Boss?")}${ways("Boss?", "Buy", "Stop")}${ways("Buy", "Pay")}${ways("Pay", "Ask")}</flow>`,
+    "Ask>Boss? Boss?>Buy Boss?>Stop Buy>Pay Pay>Ask",
+  ],
+  [
+    "chains inside the ways out of a box",
+    "<branch from='OK?'><arm label=yes><node id=1>Go</node><arrow/><node id=2>Tell</node></arm><arm><node id=3>Fix</node></arm></branch>",
+    "OK?>Go Go>Tell OK?>Fix",
+  ],
+  [
+    "arrows that name one of their ends",
+    "<flow><node>OK?</node><arrow to=Fix>no</arrow><arrow>yes</arrow><node>Go</node><arrow from='OK?'>later</arrow><node>Wait</node><node>Fix</node></flow>",
+    "OK?>Fix OK?>Go OK?>Wait",
+  ],
+  [
+    "arrows by the ids of their boxes",
+    "<flow><node id=s>R&amp;D</node><node id=a>Plan</node><node id=b>Test<br>it</node><arrow from='R&amp;D' to=a></arrow><arrow from=s to=b></arrow><arrow from=a to=Ship></arrow><arrow from='Test it' to=Ship></arrow></flow>",
+    "R&D>Plan R&D>Test_it Plan>Ship Test_it>Ship",
+  ],
+])("every arrow of a chart leads from its box to its box: %s", (_name, markup, links) => {
+  const blocks = readBlocks(pageBodies(`[[start]]${markup}[[end]]`, 1)[0]!.body);
+  const drawn = diagramSlots(blocks).flatMap((slot) => {
+    if (slot.kind !== "diagram") return [];
+    const { nodes, arrows } = slot.layout;
+    const boxAt = ({ x, y }: Point) =>
+      nodes.find((one) => x >= one.x && x <= one.x + one.w && y >= one.y && y <= one.y + one.h)?.text;
+    return arrows.map(({ from, to }) => `${boxAt(from)}>${boxAt(to)}`.replace(" ", "_"));
+  });
+  expect(drawn.sort()).toEqual(links.split(" ").sort());
 });
 
 test("an arm with only a label keeps the branch from joining two rows, where it would be drawn nowhere", () => {

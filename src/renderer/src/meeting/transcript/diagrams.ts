@@ -32,15 +32,13 @@ export function diagramSlots(blocks: readonly TranscriptBlock[]): DiagramSlot[] 
 
   return blocks.map((block): DiagramSlot => {
     if (taken.has(block)) return { kind: "skip" };
-    const elsewhere = (text: string) => flows.some((flow) => flow !== block && holds(flow, text));
     if (block.type === "flow") {
       const { branch, lower } = attached.get(block) ?? {};
-      const layout =
-        branch && lower ? layoutJoin(block, branch, lower) : layoutFlow(block, branch, elsewhere);
+      const layout = branch && lower ? layoutJoin(block, branch, lower) : layoutFlow(block, branch);
       return { kind: "diagram", layout };
     }
     if (block.type === "branch" && !textsIn(block).every(isBlank))
-      return { kind: "diagram", layout: layoutBranch(block, elsewhere) };
+      return { kind: "diagram", layout: layoutBranch(block) };
     return { kind: "plain" };
   });
 }

@@ -1,4 +1,4 @@
-import { type BranchBlock, type FlowBlock, type FlowNode, isBlank, type TranscriptBlock } from "./blocks.ts";
+import type { BranchBlock, FlowBlock, FlowNode } from "./blocks.ts";
 
 export interface MarkupNode extends FlowNode {
   id: string;
@@ -7,9 +7,9 @@ export interface MarkupNode extends FlowNode {
 /** A node of the flow, or what the markup calls one: an id or a text, which several may share. */
 type FlowEnd = MarkupNode | string;
 
-interface FlowEdge<End = FlowEnd> {
-  from: End;
-  to: End;
+export interface FlowEdge {
+  from: FlowEnd;
+  to: FlowEnd;
   label: string;
 }
 
@@ -24,96 +24,78 @@ export interface MarkupFlow {
 
 interface Vertex {
   node: FlowNode;
-  /** The labels of the links that leave it, by their targets. */
-  out: Map<Vertex, string>;
+  /** The words on the links that leave it, by their targets. */
+  out: Map<Vertex, Set<string>>;
   entered: boolean;
 }
 
-/** The linked vertices, and how to find the one that an end of a link stands for. */
-function resolveLinks({ nodes, edges }: MarkupFlow) {
-  const vertices = new Map<FlowEnd, Vertex>();
-  for (const node of nodes) {
-    const { text, shape } = node;
-    vertices.set(node, { node: { text, shape }, out: new Map(), entered: false });
+/** The boxes with their links. An end that names none of the nodes is a box too. */
+function linkedVertices({ nodes, labels, edges }: MarkupFlow): Vertex[] {
+  const vertices: Vertex[] = [];
+  const named = new Map<FlowEnd, Vertex>();
+  function vertexOf(end: FlowEnd): Vertex {
+    const known = named.get(end);
+    if (known) return known;
+    const { text, shape } = typeof end === "string" ? { text: end, shape: "rect" } : end;
+    const vertex: Vertex = { node: { text, shape }, out: new Map(), entered: false };
+    vertices.push(vertex);
+    if (end) named.set(end, vertex);
+    return vertex;
   }
-  const linked = [...vertices.values()];
+  nodes.forEach(vertexOf);
   for (const key of ["id", "text"] as const) {
-    for (const node of nodes)
-      if (node[key] && !vertices.has(node[key])) vertices.set(node[key], vertices.get(node)!);
+    for (const node of nodes) if (node[key] && !named.has(node[key])) named.set(node[key], vertexOf(node));
   }
-  const vertexOf = (end: FlowEnd) => vertices.get(end);
-  for (const edge of edges) {
-    const [from, to] = [vertexOf(edge.from), vertexOf(edge.to)];
-    if (!from || !to || from === to || from.out.has(to)) continue;
-    from.out.set(to, edge.label);
-    to.entered = true;
+
+  const isLink = ({ from, to }: FlowEdge) =>
+    named.has(from) && named.has(to) && named.get(from) !== named.get(to);
+  // Without a link between them the nodes are a chain as they stand.
+  const gaps = edges.some(isLink)
+    ? []
+    : labels.map((label, gap) => ({ from: nodes[gap]!, to: nodes[gap + 1]!, label }));
+  for (const { from, to, label } of [...gaps, ...edges]) {
+    if (!to && !label) continue;
+    const [source, target] = [vertexOf(from), vertexOf(to)];
+    const words = source.out.get(target) ?? new Set();
+    source.out.set(target, label ? words.add(label) : words);
+    target.entered = true;
   }
-  return { vertices: linked, vertexOf };
+  return vertices;
 }
 
-/** Walks on while there is one way to a vertex that is still free, and takes what it passes. */
-function chain(dir: string, start: Vertex, taken: Set<Vertex>): FlowBlock {
-  const block: FlowBlock = { type: "flow", dir, nodes: [], labels: [] };
-  for (let vertex = start; ; ) {
-    taken.add(vertex);
-    block.nodes.push(vertex.node);
-    const [link] = vertex.out;
-    if (!link || vertex.out.size > 1 || taken.has(link[0])) return block;
-    block.labels.push(link[1]);
-    vertex = link[0];
-  }
-}
-
-/** The document draws only chains and forks, so linked boxes are taken apart into those. */
-function chainsAndForks({ dir, labels }: MarkupFlow, vertices: Vertex[]): (FlowBlock | BranchBlock)[] {
-  if (vertices.length === 0) return [];
-  const roots = vertices.filter(({ entered }) => !entered);
-  if (roots.length === vertices.length)
-    return [{ type: "flow", dir, nodes: vertices.map(({ node }) => node), labels }];
-
-  const blocks: (FlowBlock | BranchBlock)[] = [];
-  const taken = new Set<Vertex>();
-  for (const fork of vertices) {
-    if (taken.has(fork) || fork.out.size < 2) continue;
-    const targets = [...fork.out.keys()];
-    const arms = targets.map(({ node }) => node.text);
-    if (!arms.every(isBlank))
-      blocks.push({ type: "branch", from: fork.node.text, arms, labels: [...fork.out.values()] });
-    for (const vertex of [fork, ...targets]) taken.add(vertex);
-  }
-  for (const start of [...roots, ...vertices]) if (!taken.has(start)) blocks.push(chain(dir, start, taken));
-  return blocks;
-}
-
-const linkKey = ({ from, to, label }: FlowEdge<string>) => JSON.stringify([from, to, label]);
-
-const linksOf = (block: FlowBlock | BranchBlock): FlowEdge<string>[] =>
-  block.labels.map((label, index) =>
-    block.type === "branch"
-      ? { from: block.from, to: block.arms[index]!, label }
-      : { from: block.nodes[index]!.text, to: block.nodes[index + 1]!.text, label },
-  );
+const linksOf = ({ out }: Vertex) =>
+  [...out].flatMap(([to, words]) => [...(words.size > 0 ? words : [""])].map((label) => ({ to, label })));
 
 /**
- * A link that no chain or fork shows becomes an arm of a branch when words would go with it: its label, or an end
- * that is no box of this flow.
+ * The document draws only chains and forks, so linked boxes are taken apart into those. Each link is in one of them; a
+ * box that several links lead to is in several.
  */
-export function flowBlocks(flow: MarkupFlow): TranscriptBlock[] {
-  const { vertices, vertexOf } = resolveLinks(flow);
-  const blocks = chainsAndForks(flow, vertices);
-  const shown = new Set(blocks.flatMap(linksOf).map(linkKey));
-  const forks = new Map(blocks.filter((block) => block.type === "branch").map((fork) => [fork.from, fork]));
-  const textOf = (end: FlowEnd) => (typeof end === "string" ? (vertexOf(end)?.node.text ?? end) : end.text);
-  for (const { from, to, label } of flow.edges) {
-    const link = { from: textOf(from), to: textOf(to), label };
-    const hasWords = label || [from, to].some((end) => end && !vertexOf(end));
-    if (!hasWords || shown.has(linkKey(link))) continue;
-    shown.add(linkKey(link));
-    const fork = forks.get(link.from) ?? { type: "branch", from: link.from, arms: [], labels: [] };
-    if (fork.arms.length === 0) blocks.push(fork);
-    forks.set(link.from, fork);
-    fork.arms.push(link.to);
-    fork.labels.push(label);
-  }
-  return blocks;
+export function flowBlocks(flow: MarkupFlow): (FlowBlock | BranchBlock)[] {
+  const vertices = linkedVertices(flow);
+  const roots = vertices.filter(({ entered }) => !entered);
+  const arms = vertices.flatMap(({ out }) => (out.size > 1 ? [...out.keys()] : []));
+  const left = new Set(vertices);
+
+  return [...roots, ...arms, ...vertices].flatMap((start) => {
+    if (!left.has(start)) return [];
+    const chain: FlowBlock = { type: "flow", dir: flow.dir, nodes: [start.node], labels: [] };
+    for (let end = start; left.delete(end); ) {
+      const links = linksOf(end);
+      if (links.length > 1) {
+        const branch: BranchBlock = {
+          type: "branch",
+          from: end.node.text,
+          arms: links.map(({ to }) => to.node.text),
+          labels: links.map(({ label }) => label),
+        };
+        return end === start ? [branch] : [chain, branch];
+      }
+      for (const { to, label } of links) {
+        chain.nodes.push(to.node);
+        chain.labels.push(label);
+        end = to;
+      }
+    }
+    return chain.nodes.length > 1 || !start.entered ? [chain] : [];
+  });
 }

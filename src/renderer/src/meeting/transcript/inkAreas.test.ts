@@ -15,8 +15,11 @@ const ink = (x: number, y: number, w = 20, h = 20): Stroke => ({
 });
 const box = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 const page = box(0, 0, 1000, 1000);
+const picture = { width: 2000, height: 1000 };
 const snapped = (strokes: Stroke[], ...hints: (typeof page)[]) =>
-  tighten(strokes, page, hints).map((found) => Object.values(found).map((part) => Math.round(part * 1000)));
+  tighten(strokes, page, hints, picture).map((found) =>
+    Object.values(found).map((part) => Math.round(part * 1000)),
+  );
 
 test("strokes within reach of each other form one cluster, and specks none", () => {
   const strokes = [ink(500, 0), ink(0, 0), ink(108, 0), ink(54, 0), ink(163, 0), ink(800, 800, 4, 4)];
@@ -34,12 +37,31 @@ test("figures snap to the nearest ink that no other one shows; without any they 
   expect(snapped([ink(0, 0, 700, 700)], box(0.1, 0.1, 0.2, -1))).toEqual([[100, 100, 200, 0]]);
 });
 
+test("a drawing is cut out with all its parts and without what lies beside them, however large it is", () => {
+  const parts = [ink(200, 300, 60, 60), ink(400, 320, 60, 60), ink(600, 300, 60, 60)];
+  const beside = [ink(200, 460, 400), ink(760, 320), ink(200, 200, 400)];
+  const whole = [188, 288, 484, 104];
+  expect(snapped([...beside, ...parts], box(0.22, 0.28, 0.41, 0.12))).toEqual([whole]);
+  // In pixels.
+  expect(snapped([...beside, ...parts], box(440, 280, 820, 120))).toEqual([whole]);
+  // Two figures, the box of the first too wide.
+  expect(snapped(parts, box(0.19, 0.3, 0.24, 0.07), box(0.4, 0.31, 0.26, 0.07))).toEqual([
+    [188, 288, 84, 84],
+    [388, 288, 284, 104],
+  ]);
+  // The last part touches a line of text.
+  const text = Array.from({ length: 12 }, (_, letter) => ink(670 + 25 * letter, 340));
+  expect(snapped([...parts, ...text], box(0.2, 0.3, 0.46, 0.08))).toEqual([whole]);
+  expect(snapped([ink(50, 0), ink(80, 0), ink(0, 100, 900, 900)], box(0, 0.1, 0.9, 0.9))).toEqual([
+    [0, 88, 912, 912],
+  ]);
+});
+
 test.each([
   [box(0.5, 0, 0.25, 1), box(492, 0, 266, 500)],
-  [box(100.4, 20, 50, 1), box(92, 12, 66, 17)],
   [box(1.2, 0, 0.1, 0.1), undefined],
 ])("%j of 1000 by 500 pixels is cut as %j", (given, cut) =>
-  expect(cropPixels(given, 1000, 500)).toEqual(cut),
+  expect(cropPixels(given, { width: 1000, height: 500 })).toEqual(cut),
 );
 
 test.each([

@@ -14,6 +14,9 @@ const sketchMargin = 12;
 const cropMarginPx = 8;
 const leastCropPx = 4;
 
+/** Its size in pixels. */
+type Picture = Pick<ImageBitmap, "width" | "height">;
+
 const area = ({ w, h }: Bounds) => w * h;
 
 function tightBounds(strokes: readonly Stroke[]): Bounds | undefined {
@@ -73,11 +76,15 @@ export function groupStrokes(strokes: readonly Stroke[]): Bounds[] {
   return clusters.filter(({ w, h }) => w >= 6 || h >= 6);
 }
 
-/** Models often give the far edges in the place of width and height. */
-function normalizeHint({ x, y, w, h }: Bounds): Bounds {
-  const length = (start: number, given: number) =>
-    Math.max(0, given > start && given <= 1 && start + given > 1.05 ? given - start : given);
-  return { x, y, w: length(x, w), h: length(y, h) };
+/** Models often give the far edges in the place of width and height, and some count the picture's pixels. */
+function normalizeHint({ x, y, w, h }: Bounds, picture: Picture): Bounds {
+  const inPixels = Math.max(x, y, w, h) > 1.5;
+  function span(start: number, given: number, side: number): [number, number] {
+    const [from, length] = inPixels ? [start / side, given / side] : [start, given];
+    return [from, Math.max(0, length > from && length <= 1 && from + length > 1.05 ? length - from : length)];
+  }
+  const [[left, wide], [top, high]] = [span(x, w, picture.width), span(y, h, picture.height)];
+  return { x: left, y: top, w: wide, h: high };
 }
 
 function coveredShare(box: Bounds, by: Bounds): number {
@@ -86,15 +93,14 @@ function coveredShare(box: Bounds, by: Bounds): number {
   return w > 0 && h > 0 ? (w * h) / area(box) : 0;
 }
 
-/** Near the hint's corner and small rather than large; never most of the page, nor what another figure shows. */
-function clusterAt(clusters: Bounds[], page: Bounds, hint: Bounds, used: Bounds[]): Bounds | undefined {
-  const anchor = at(page.x + hint.x * page.w, page.y + hint.y * page.h);
+/** Near the hint's corner and small rather than large; never most of the page. */
+function nearest(groups: Bounds[], page: Bounds, hint: Bounds): Bounds | undefined {
   let best: { box: Bounds; score: number } | undefined;
-  for (const box of clusters) {
-    if (area(box) > 0.45 * area(page) || used.some((other) => coveredShare(box, other) > 0.5)) continue;
+  for (const box of groups) {
+    if (area(box) > 0.45 * area(page)) continue;
     const { x, y, w, h } = box;
-    const inside = anchor.x >= x && anchor.x <= x + w && anchor.y >= y && anchor.y <= y + h;
-    const score = distance(at(x + w / 2, y + h / 2), anchor) * (inside ? 0.25 : 1) + 0.15 * Math.sqrt(w * h);
+    const inside = hint.x >= x && hint.x <= x + w && hint.y >= y && hint.y <= y + h;
+    const score = distance(at(x + w / 2, y + h / 2), hint) * (inside ? 0.25 : 1) + 0.15 * Math.sqrt(w * h);
     if (!best || score < best.score) best = { box, score };
   }
   return best?.box;
@@ -107,26 +113,49 @@ function toNorm(box: Bounds, page: Bounds): Bounds {
   return { x, y, w: across(box.x + box.w) - x, h: down(box.y + box.h) - y };
 }
 
-/** Snaps the boxes of a reply's figures to the ink. Both are fractions of the page; a box that finds no ink stays. */
-export function tighten(strokes: readonly Stroke[], page: Bounds, hints: readonly Bounds[]): Bounds[] {
-  const clusters = groupStrokes(strokes);
+/** The ink of which at least a quarter lies in one of the boxes, by the box that has most of it. */
+function inkIn(boxes: Bounds[], ink: Bounds[]): Bounds[][] {
+  const parts = boxes.map((): Bounds[] => []);
+  for (const one of ink) {
+    const shares = boxes.map((box) => coveredShare(one, box));
+    const most = Math.max(...shares);
+    if (most > 0.25) parts[shares.indexOf(most)]!.push(one);
+  }
+  return parts;
+}
+
+/**
+ * Snaps the boxes of a reply's figures to the ink, and answers fractions of the page. A drawing may have several
+ * parts, and one of them may touch the text beside it. A box that finds no ink stays.
+ */
+export function tighten(
+  strokes: readonly Stroke[],
+  page: Bounds,
+  hints: readonly Bounds[],
+  picture: Picture,
+): Bounds[] {
+  const groups = groupStrokes(strokes);
+  const boxes = hints.map((hint) => {
+    const { x, y, w, h } = normalizeHint(hint, picture);
+    return { x: page.x + x * page.w, y: page.y + y * page.h, w: w * page.w, h: h * page.h };
+  });
   const used: Bounds[] = [];
-  return hints.map(normalizeHint).map((hint) => {
-    const cluster = clusterAt(clusters, page, hint, used);
-    if (!cluster) return hint;
-    const box = grow(cluster, sketchMargin);
+  const ink = [...groups, ...strokes.flatMap((stroke) => tightBounds([stroke]) ?? [])];
+  return inkIn(boxes, ink).map((parts, figure) => {
+    const free = groups.filter((group) => !used.some((other) => coveredShare(group, other) > 0.5));
+    const found = parts.length > 0 ? around(parts) : nearest(free, page, boxes[figure]!);
+    if (!found) return toNorm(boxes[figure]!, page);
+    const box = grow(found, sketchMargin);
     used.push(box);
     return toNorm(box, page);
   });
 }
 
-/** The pixels to cut from a picture for a box of fractions, or of pixels where a model gave those. */
-export function cropPixels(box: Bounds, width: number, height: number): Bounds | undefined {
-  const inPixels = Math.max(box.x, box.y, box.w, box.h) > 1.5;
+/** The pixels to cut from a picture for a box of fractions. */
+export function cropPixels(box: Bounds, { width, height }: Picture): Bounds | undefined {
   function span(start: number, length: number, side: number): [number, number] {
-    const from = Math.max(0, (inPixels ? Math.round(start) : Math.floor(start * side)) - cropMarginPx);
-    const size = (inPixels ? Math.round(length) : Math.ceil(length * side)) + 2 * cropMarginPx;
-    return [from, Math.min(side - from, size)];
+    const from = Math.max(0, Math.floor(start * side) - cropMarginPx);
+    return [from, Math.min(side - from, Math.ceil(length * side) + 2 * cropMarginPx)];
   }
   const [[x, w], [y, h]] = [span(box.x, box.w, width), span(box.y, box.h, height)];
   return Math.min(w, h) < leastCropPx ? undefined : { x, y, w, h };

@@ -1,7 +1,7 @@
 import { decodeHTML } from "entities/decode";
 import { formatScript } from "../../../../shared/boardText/index.ts";
 import { type FigureBox, plainLines, type TranscriptBlock, textsIn } from "./blocks.ts";
-import { flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
+import { type FlowEdge, flowBlocks, type MarkupFlow, type MarkupNode } from "./flowGraph.ts";
 import { attribute, type MarkupTag, scanMarkup } from "./tags.ts";
 
 /** An open element. */
@@ -9,20 +9,36 @@ interface MarkupFrame {
   tag: MarkupTag;
   /** The character data that fell directly into it. */
   text: string;
-  /** Hands it, with its decoded and trimmed text, to the elements around it or to the page. */
-  close(words: string): void;
+  /** Hands it, with its words or with its text as it was written, to the elements around it or to the page. */
+  close(words: string, text: string): void;
 }
 
 interface OpenFlow extends MarkupFlow {
-  /** The label of the last arrow without ends since the last node. */
+  /** The label of the last arrow since the last node, unless it names the box that it leads to. */
   gapLabel: string;
-  /** Set while such an arrow links that node with the next one. */
-  seqLabel: string | undefined;
+  /** An arrow that leads to the next node. */
+  begun: Omit<FlowEdge, "to"> | undefined;
 }
 
 const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 const placeOwnWords = new Set(["p", "formula", "figure", "arm", "sup", "sub"]);
+/** A paragraph or a formula inside these belongs to their words. */
+const takesParagraphs = new Set(["td", "th", "node", "arrow", "arm", "figure"]);
+const paragraphEnds = new Set("p formula table tr td th flow node arrow branch arm figure".split(" "));
+const cellEnds = new Set(["td", "th", "tr"]);
+const boxEnds = new Set(["node", "arrow", "branch", "arm"]);
+/** The elements that end an open one as they begin, for end tags are often left out. */
+const endedBy = new Map([
+  ["p", paragraphEnds],
+  ["formula", paragraphEnds],
+  ["td", cellEnds],
+  ["th", cellEnds],
+  ["tr", new Set(["tr"])],
+  ["node", boxEnds],
+  ["arrow", boxEnds],
+  ["arm", new Set(["arm"])],
+]);
 /** Elements that stand in a line. Any other that we don't know begins one and ends it. */
 const inline = new Set(
   "a abbr b bdi bdo big cite code del dfn em font i img ins kbd label mark q s samp small span strike strong sub sup tt u var wbr".split(
@@ -35,6 +51,9 @@ const clean = (data: string) =>
   decodeHTML(data)
     .trim()
     .replace(/\n\s*\n/g, "\n");
+/** What a chart calls its boxes has to match, in however many lines the words were written. */
+const inOneLine = (data: string) => clean(data).replace(/\s+/g, " ");
+const chartWords = new Set(["node", "arrow", "arm"]);
 const textBlock = (words: string): TranscriptBlock => ({ type: "text", lines: plainLines(words) });
 const tokenOf = ({ id, text }: MarkupNode) => id || text;
 
@@ -114,9 +133,11 @@ export function parsePages(markup: string): MarkupPages {
     if (words) emit(textBlock(words));
   }
 
-  function emitP(tag: MarkupTag, words: string): void {
+  function emitP(tag: MarkupTag, words: string, text: string): void {
     const formula = tag.name === "formula" || attr(tag, "data-kind", "kind").toLowerCase() === "formula";
-    if (words) emit(formula ? { type: "formula", text: words } : textBlock(words));
+    const around = frames.at(-1);
+    if (around && takesParagraphs.has(around.tag.name)) onData(`\n${text}\n`);
+    else if (words) emit(formula ? { type: "formula", text: words } : textBlock(words));
   }
 
   function attachRow(): void {
@@ -130,37 +151,46 @@ export function parsePages(markup: string): MarkupPages {
     else if (table.cells.length > 0) emit({ type: "table", rows: [table.cells] });
   }
 
+  function openFlow(dir: string): OpenFlow {
+    const flow = { dir, nodes: [], labels: [], edges: [], gapLabel: "", begun: undefined };
+    flows.push(flow);
+    return flow;
+  }
+
   function attachNode(tag: MarkupTag, text: string): void {
-    const node = { id: attr(tag, "id").trim(), text, shape: attr(tag, "shape", "data-shape") || "rect" };
+    const node = { id: inOneLine(attr(tag, "id")), text, shape: attr(tag, "shape", "data-shape") || "rect" };
     arms.at(-1)?.push(node);
     const flow = flows.at(-1);
     if (!flow) return;
     const last = flow.nodes.at(-1);
     if (last) flow.labels.push(flow.gapLabel);
-    if (last && flow.seqLabel !== undefined) flow.edges.push({ from: last, to: node, label: flow.seqLabel });
+    if (flow.begun) flow.edges.push({ ...flow.begun, to: node });
     flow.nodes.push(node);
     flow.gapLabel = "";
-    flow.seqLabel = undefined;
+    flow.begun = undefined;
   }
 
   function attachArrow(tag: MarkupTag, label: string): void {
     const flow = flows.at(-1);
     if (!flow) return;
-    const [from, to] = [attr(tag, "from").trim(), attr(tag, "to").trim()];
+    const from = inOneLine(attr(tag, "from")) || flow.nodes.at(-1);
+    const to = inOneLine(attr(tag, "to"));
     if (from && to) {
       flow.edges.push({ from, to, label });
       return;
     }
     flow.gapLabel = label;
     // At the head of an arm it comes from the branch's box, not from the node written before.
-    if (arms.at(-1)?.length !== 0) flow.seqLabel = label;
+    if (from && arms.at(-1)?.length !== 0) flow.begun = { from, label };
   }
 
   function attachArm(tag: MarkupTag, words: string): void {
     const nested = arms.pop()!;
-    const label = clean(attr(tag, "label"));
-    const node = nested.find(({ id }) => id) ?? nested.find(({ text }) => text);
-    branches.at(-1)?.arms.push(words || clean(attr(tag, "to")) || (node ? tokenOf(node) : ""));
+    const label = inOneLine(attr(tag, "label"));
+    const node = nested.find(tokenOf);
+    // An id names the box only inside its flow.
+    const nodeName = node && (flows.length > 0 ? tokenOf(node) : node.text || node.id);
+    branches.at(-1)?.arms.push(words || inOneLine(attr(tag, "to")) || nodeName || "");
     branches.at(-1)?.labels.push(label);
     // In a branch its words are drawn, or they are a node's id.
     if (branches.length === 0) heard.add(words);
@@ -169,9 +199,9 @@ export function parsePages(markup: string): MarkupPages {
 
   function emitBranch(tag: MarkupTag): void {
     const branch = branches.pop()!;
-    const [flow, from] = [flows.at(-1), attr(tag, "from").trim()];
+    const [flow, from] = [flows.at(-1), inOneLine(attr(tag, "from"))];
     if (!branch.arms.some(Boolean)) return;
-    if (!flow || !from) emit({ type: "branch", from: clean(from), ...branch });
+    if (!flow || !from) emit({ type: "branch", from, ...branch });
     else
       for (const [arm, to] of branch.arms.entries())
         flow.edges.push({ from, to, label: branch.labels[arm]! });
@@ -182,7 +212,7 @@ export function parsePages(markup: string): MarkupPages {
     switch (tag.name) {
       case "p":
       case "formula":
-        return (words) => emitP(tag, words);
+        return (words, text) => emitP(tag, words, text);
       case "figure":
         return (words) => emit(figureBlock(tag, words));
       case "table":
@@ -194,11 +224,9 @@ export function parsePages(markup: string): MarkupPages {
       case "td":
       case "th":
         return (words) => (rows.at(-1) ?? tables.at(-1)?.cells)?.push(words);
-      case "flow": {
-        const dir = attr(tag, "dir", "data-dir");
-        flows.push({ dir, nodes: [], labels: [], edges: [], gapLabel: "", seqLabel: undefined });
+      case "flow":
+        openFlow(attr(tag, "dir", "data-dir"));
         return () => flowBlocks(flows.pop()!).forEach(emit);
-      }
       case "node":
         return (words) => attachNode(tag, words);
       case "arrow":
@@ -209,9 +237,17 @@ export function parsePages(markup: string): MarkupPages {
       case "sup":
       case "sub":
         return (words) => onData(formatScript(tag.name === "sup" ? "^" : "_", words));
-      case "arm":
+      case "arm": {
         arms.push([]);
-        return (words) => attachArm(tag, words);
+        if (flows.length > 0) return (words) => attachArm(tag, words);
+        // More than its one box is a chart that goes on from there.
+        const own = openFlow("");
+        return (words) => {
+          flows.pop();
+          attachArm(tag, words);
+          if (own.nodes.length > 1 || own.edges.length > 0) flowBlocks(own).forEach(emit);
+        };
+      }
       default:
         return undefined;
     }
@@ -220,11 +256,16 @@ export function parsePages(markup: string): MarkupPages {
   function closeTop(): string {
     const { tag, text, close } = frames.pop()!;
     openCount.set(tag.name, openCount.get(tag.name)! - 1);
-    const words = clean(text);
+    const words = chartWords.has(tag.name) ? inOneLine(text) : clean(text);
     if (words && !placeOwnWords.has(tag.name)) heard.add(words);
-    close(words);
+    close(words, text);
     if (frames.length === 0) emitUnplaced();
     return tag.name;
+  }
+
+  function endBefore(name: string): void {
+    for (let top = frames.at(-1); top && endedBy.get(top.tag.name)?.has(name); top = frames.at(-1))
+      closeTop();
   }
 
   function onData(data: string): void {
@@ -240,10 +281,12 @@ export function parsePages(markup: string): MarkupPages {
       return;
     }
     if (tag.name === "article" && !tag.closing) {
+      while (frames.length > 0) closeTop();
       flushLoose();
       turnTo(integerAttr(tag, "data-page") ?? integerAttr(tag, "page") ?? pages.size + 1);
       return;
     }
+    if (!tag.closing) endBefore(tag.name);
     const close = tag.closing ? undefined : begin(tag);
     if (!close) {
       if (breaksLine) onData("\n");

@@ -53,7 +53,7 @@ export async function signaturePngs(strokes: readonly Stroke[]): Promise<Uint8Ar
 }
 
 function cropBitmap(plate: OffscreenCanvas | ImageBitmap, box: Bounds): OffscreenCanvas | undefined {
-  const part = cropPixels(box, plate.width, plate.height);
+  const part = cropPixels(box, plate);
   if (!part) return undefined;
   const canvas = new OffscreenCanvas(part.w, part.h);
   canvas.getContext("2d")!.drawImage(plate, -part.x, -part.y);
@@ -74,7 +74,7 @@ export async function cropSketches(
     plate = await createImageBitmap(new Blob([whitePng]));
   }
   const pngs: (Uint8Array | null)[] = [];
-  for (const box of tighten(strokes, pageBounds(strokes), hints))
+  for (const box of tighten(strokes, pageBounds(strokes), hints, plate))
     pngs.push(await pngOf(() => cropBitmap(plate, box)));
   return pngs;
 }

@@ -13,7 +13,7 @@ interface TranscriptProgress {
   close(): void;
 }
 
-/** It counts as a prompt, so the boards and their keys rest meanwhile. */
+/** It can stand for minutes, so unlike a prompt it lets people write on at the boards. */
 export function openProgress(onCancel: () => void): TranscriptProgress {
   const button = Object.assign(textButton("dialog.cancel", cancel), { id: "transcript-cancel" });
   const message = [
@@ -21,7 +21,7 @@ export function openProgress(onCancel: () => void): TranscriptProgress {
     element("p", { "data-text": "meeting.transcript.progress" }),
   ];
   const card = promptCard(text("meeting.transcript.title"), message, [button]);
-  const backdrop = element("div", { id: "prompt-backdrop" }, card);
+  const backdrop = element("div", { id: "transcript-backdrop" }, card);
   let stopped = false;
 
   function close(): void {
@@ -37,6 +37,7 @@ export function openProgress(onCancel: () => void): TranscriptProgress {
 
   applyTexts(card);
   document.body.append(backdrop);
-  const releases = [holdEscape("prompt", cancel), keepFocus(card, button)];
+  // A board may begin to circle something meanwhile, which Escape ends first.
+  const releases = [holdEscape("dialog", cancel), keepFocus(card, button)];
   return { cancelled: () => stopped, close };
 }

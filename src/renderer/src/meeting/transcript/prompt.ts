@@ -1,7 +1,6 @@
 import { currentLanguage, text } from "../../language.ts";
 
-// These ask for the markup that `markup.ts` reads. A branch belongs behind its flow: inside, a fork takes its boxes
-// out of the chain.
+// These ask for the markup that `markup.ts` reads.
 
 const zh = {
   demands: [

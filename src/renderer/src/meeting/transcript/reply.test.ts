@@ -33,6 +33,10 @@ describe("the marked part of a reply", () => {
     ["escaped twice", marked("&amp;lt;p&amp;gt;a&amp;lt;/p&amp;gt;")],
     ["without tags", marked("a")],
     ["even if the model forgot the marks", "<p>a</p>"],
+    ["before a remark that quotes the marks", `${marked("<p>a</p>")}\nAll is between [[start]] and [[end]].`],
+    ["before one that quotes the first", `${marked("<p>a</p>")}\nThe first line is [[start]].`],
+    ["before one that quotes the last", `${marked("<p>a</p>")}\nThe last line is [[end]].`],
+    ["after a remark that quotes them", `Between [[start]] and [[end]]:\n${marked("<p>a</p>")}`],
   ])("is found %s", (_name, reply) => expect(pagesOf(reply, 2)).toEqual([[text("a")], []]));
 
   test.each(["", "[[start]]\n[[end]]", marked("<table></table>")])("%j says nothing", (reply) =>
@@ -70,6 +74,7 @@ test.each<[string, string[]]>([
   ['<article data-page="3">c</article><ARTICLE PAGE=" 1.0 ">a</article>', ["a", "", "c"]],
   ["<article>a</article>b<article data-page=x>c</article>", ["ab", "c", ""]],
   ["<article data-page=2>a<article data-page=1>b<article data-page=2>c", ["b", "ac", ""]],
+  ["<article data-page=1><td><p>a<article data-page=2><p>b", ["a", "b", ""]],
   ["<article data-page=5>a</article>", ["a", "", ""]],
   ["x<article data-page=5>a</article>", ["xa", "", ""]],
   ["x<article data-page=2>a</article>", ["", "xa", ""]],
@@ -108,7 +113,19 @@ test.each<[string, TranscriptBlock[]]>([
     "<table>x<tr>|</tr><tr><th>a</th><td>b</tr><tr><td>c</table><td>d</td>",
     [table(["a", "b"], ["c"]), text("x"), text("d")],
   ],
-  ["<table><td>a</td><td><p>b</p></td></table>", [text("b"), table(["a", ""])]],
+  [
+    "<table><td><p>a &amp;lt;</p><p data-kind=formula>b²</p></td><td>c<formula>d</formula></td></table>",
+    [table(["a &lt;\nb²", "c\nd"])],
+  ],
+  [
+    "<flow><node><p>A</p></node><arrow><p>1</p></arrow><node><formula>B</formula></node></flow><branch from=B><arm><p>C</p></arm>",
+    [flow("AB", "1"), branch("B", "C", "")],
+  ],
+  ["<p>a<p>b<table><tr><td>c<td>d<tr><td><p>e</table>", [text("a"), text("b"), table(["c", "d"], ["e"])]],
+  [
+    "<flow><node>A<arrow>1<node>B</flow><branch from=B><arm label=2>C<arm label=3>D</branch>",
+    [flow("AB", "1"), branch("B", "CD", "2", "3")],
+  ],
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("B")}<arrow/>${nodes("C")}</flow>`, [flow("ABC", "1", "")]],
   [`<flow><arrow>early</arrow>${nodes("ABC")}`, [flow("ABC", "", ""), text("early")]],
   [`<flow>${[..."TBTBE"].map(nodes).join("<arrow/>")}</flow>`, [flow("TBTBE", "", "", "", "")]],
@@ -119,11 +136,11 @@ test.each<[string, TranscriptBlock[]]>([
   [`<flow>${nodes("A")}<arrow>1</arrow>${nodes("BC")}</flow>`, [flow("AB", "1"), flow("C")]],
   [
     "<flow><node id=x>B</node><node id=B>A</node><arrow from=B to=x>1</arrow><arrow from=A to=x>2</arrow></flow>",
-    [flow("AB", "1"), branch("A", "B", "2")],
+    [branch("A", "BB", "1", "2")],
   ],
   [
     `<flow>${nodes("AB")}<arrow from=A to=B>1</arrow><arrow from=B to=A>2</arrow></flow>`,
-    [flow("AB", "1"), branch("B", "A", "2")],
+    [flow("ABA", "1", "2")],
   ],
   [
     `<flow>${nodes("AB")}<branch from=B><arm label=y>C</arm><arm>D</arm></branch></flow>`,
@@ -131,7 +148,7 @@ test.each<[string, TranscriptBlock[]]>([
   ],
   [
     `<flow>${nodes("S")}<arrow>go</arrow>${nodes("ABC")}<branch from=A><arm>B</arm><arm>C</arm><arm>D</arm></flow>`,
-    [branch("A", "BCD", "", "", ""), flow("S"), branch("S", "A", "go")],
+    [flow("SA", "go"), branch("A", "BCD", "", "", "")],
   ],
   [
     `<flow>${nodes("A")}<branch from=A><arm label=y>B</arm><arm to="C"/></branch>${nodes("BC")}</flow>`,

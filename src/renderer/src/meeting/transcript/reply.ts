@@ -1,10 +1,16 @@
 import { decodeHTML } from "entities/decode";
-import { lastMarked, markupOf, unclosedPart, withoutMarks } from "../../../../shared/replyMarks.ts";
+import {
+  holdsTags,
+  lastMarkup,
+  markupOf,
+  unclosedPart,
+  withoutMarks,
+} from "../../../../shared/replyMarks.ts";
 import { linesOf, type TranscriptBlock, type TranscriptPageBody } from "./blocks.ts";
 import { parsePages } from "./markup.ts";
 
 /** What a reply says of one picture of its request. */
-interface PageReading {
+export interface PageReading {
   body: TranscriptPageBody;
   /** False when the page did not come, or the reply broke off in it. */
   whole: boolean;
@@ -12,18 +18,24 @@ interface PageReading {
 
 const readMarkup = (text: string) => markupOf(text, decodeHTML);
 
-/** What is to be read as markup, and whether all of it came: some models forget the marks, and some replies stop. */
+/** Some models forget the marks. */
+function unmarkedMarkup(reply: string): string {
+  const markup = readMarkup(withoutMarks(reply));
+  return /<\/[a-z]/i.test(markup) ? markup : "";
+}
+
+/** What is to be read as markup, and whether all of it came. Some remarks quote the marks, and some replies stop. */
 function sliceMarked(reply: string): { markup: string; ended: boolean } | undefined {
   const begun = readMarkup(unclosedPart(reply));
-  const marked = begun ? null : lastMarked(reply, readMarkup);
-  if (marked) return { markup: marked, ended: true };
-  const markup = begun || readMarkup(withoutMarks(reply));
-  if (!begun && !/<\/[a-z]/i.test(markup)) return undefined;
+  const marked = lastMarkup(reply, decodeHTML) ?? "";
+  const markup = [begun, marked].find(holdsTags) || unmarkedMarkup(reply) || marked || begun;
+  if (!markup) return undefined;
+  if (markup === marked) return { markup, ended: true };
   const tags = markup.toLowerCase();
   const [opened, closed] = [tags.lastIndexOf("<article"), tags.lastIndexOf("</article")];
   return {
     markup: markup.replace(/<\/?[a-z][^<>]*$/i, ""),
-    ended: closed > opened || (!begun && opened < 0),
+    ended: closed > opened || (markup !== begun && opened < 0),
   };
 }
 

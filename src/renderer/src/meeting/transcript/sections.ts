@@ -7,8 +7,8 @@ const emuPerTwip = 635;
 const margins = 2 * 1440;
 /** A section ends with a line of its own. */
 const lastLine = 500;
-/** A larger paper would be half empty, and its heading alone on the page before. */
-const leastScaleOnA4 = 0.8;
+/** Another paper would be half empty, and its heading or the next part of a chart alone on a page. */
+const leastScale = 0.8;
 
 interface Paper {
   /** Width and height. */
@@ -18,7 +18,7 @@ interface Paper {
 }
 
 export const a4: Paper = { sides: [11_906, 16_838], isA4: true };
-/** For diagrams: A4 and A3, upright and lying, and the longest sides that Word takes. */
+/** For diagrams, the better ones first: A4 and A3, upright and lying, and the longest sides that Word takes. */
 const papers: Paper[] = [
   a4,
   { sides: [16_838, 11_906], isA4: true },
@@ -29,14 +29,14 @@ const papers: Paper[] = [
   { sides: [31_680, 31_680], isA4: false },
 ];
 
-/** The smallest paper that cuts nothing of a diagram off. It shrinks a little to stay on A4, or where none is enough. */
+/** The first paper that cuts nothing of a diagram off. It shrinks a little to stay on A4, or where none is enough. */
 export function fitted(layout: DiagramLayout): { paper: Paper; layout: DiagramLayout } {
   const { w, h } = canvasSize(layout);
   const scaleOn = ({ sides: [width, height] }: Paper) =>
     Math.min(1, ((width - margins) * emuPerTwip) / w, ((height - margins - lastLine) * emuPerTwip) / h);
-  const best = (among: Paper[]) => among.reduce((one, next) => (scaleOn(next) > scaleOn(one) ? next : one));
-  const onA4 = best(papers.filter(({ isA4 }) => isA4));
-  const paper = scaleOn(onA4) >= leastScaleOnA4 ? onA4 : best(papers);
+  const paper =
+    papers.find((one) => one.isA4 && scaleOn(one) >= leastScale) ??
+    papers.reduce((one, next) => (scaleOn(next) > scaleOn(one) ? next : one));
   return { paper, layout: scaled(layout, scaleOn(paper)) };
 }
 

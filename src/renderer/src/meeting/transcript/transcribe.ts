@@ -5,7 +5,7 @@ import { isSignature } from "../paper.ts";
 import { isBlank, readSketchBoxes } from "./blocks.ts";
 import { cropSketches, pagePng, signaturePngs } from "./pictures.ts";
 import { doubaoPrompt } from "./prompt.ts";
-import { pageBodies } from "./reply.ts";
+import { type PageReading, pageBodies } from "./reply.ts";
 import type { TranscriptSlot } from "./wordDocument.ts";
 
 /** As many pictures as the chat services take in one message. */
@@ -37,31 +37,47 @@ export async function transcribe(
     inkPages.push({ slot, writing, png });
   }
 
+  let answered = false;
+  /** Messages without an answer, one after another. */
+  let silences = 0;
+  /** The pictures in the present chat, which is begun anew after a silence. */
   let sent = 0;
-  /** Answers those that did not come, or not whole; null when the service did not answer. */
-  async function ask(wanted: InkPage[]): Promise<InkPage[] | null> {
+
+  /** Nothing without an answer. After two silences no other message is sent. */
+  async function read(batch: InkPage[]): Promise<PageReading[]> {
+    if (cancelled() || silences === 2) return [];
+    const pngs = batch.map(({ png }) => png.toBase64());
+    const answer = await api.aiTranscribe({ prompt: doubaoPrompt(sent > 0), pngs });
+    if (!answer.ok) {
+      silences += 1;
+      sent = 0;
+      return [];
+    }
+    const readings = pageBodies(answer.text, batch.length, sent);
+    answered = true;
+    silences = 0;
+    sent += batch.length;
+    return readings;
+  }
+
+  /** Answers those that did not come, or not whole. */
+  async function ask(wanted: InkPage[]): Promise<InkPage[]> {
     const missing: InkPage[] = [];
     for (let first = 0; first < wanted.length; first += batchSize) {
-      if (cancelled()) return null;
       const batch = wanted.slice(first, first + batchSize);
-      const pngs = batch.map(({ png }) => png.toBase64());
-      const answer = await api.aiTranscribe({ prompt: doubaoPrompt(sent > 0), pngs });
-      if (!answer.ok) return null;
-      const readings = pageBodies(answer.text, batch.length, sent);
-      sent += batch.length;
+      const readings = await read(batch);
       for (const [photo, page] of batch.entries()) {
-        const { body, whole } = readings[photo]!;
-        page.slot.raw = body || page.slot.raw;
-        if (!whole) missing.push(page);
+        const reading = readings[photo];
+        page.slot.raw = reading?.body || page.slot.raw;
+        if (!reading?.whole) missing.push(page);
       }
     }
     return missing;
   }
 
   const missing = await ask(inkPages);
-  if (!missing) return null;
   // They are asked for once more. If that fails, the others are still worth having.
-  const lost = (await ask(missing)) ?? missing;
+  const lost = answered ? await ask(missing) : missing;
   const nothingCame = lost.length > 0 && inkPages.every(({ slot }) => isBlank(slot.raw));
   if (cancelled() || nothingCame) return null;
   for (const { slot } of lost) if (isBlank(slot.raw)) slot.raw = text("meeting.transcript.page_empty");

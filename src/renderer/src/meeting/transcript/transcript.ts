@@ -16,7 +16,7 @@ function tell(outcome: Outcome): Promise<unknown> {
         ? text(`meeting.transcript.${outcome}`)
         : text("meeting.transcript.saved", outcome.path),
     choices: [{ id: "ok", label: text("common.ok") }],
-    outside: false,
+    beside: "nothing",
   });
 }
 
