@@ -112,6 +112,19 @@ describe("writing", () => {
     ]);
   });
 
+  it("takes back the ink of a fingertip that landed as finely as a pen beside a palm", async () => {
+    await use("pen");
+    const before = await strokes();
+    const palm: [number, number, number, number] = [1, 400, 300, 60];
+    await fingers("Start", palm);
+    await fingers("Start", palm, [2, 250, 250]);
+    expect(await inkAt(page, 250, 250)).toBe(true);
+    await fingers("Move", palm, [2, 251, 250, 12]);
+    expect(await inkAt(page, 250, 250)).toBe(false);
+    await fingers("End");
+    expect(await strokes()).toEqual(before);
+  });
+
   it("ignores the right button", async () => {
     await page.mouse.move(100, 100);
     await page.mouse.down({ button: "right" });

@@ -177,8 +177,8 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     { pen: line(3, 0, 900, 0, 200), knuckle: line(12, 100, 900, 0, 100, 150) },
     { pen: "pen at once", knuckle: "resting" },
   ],
-  ["who wipes with care wipes too", { felt: line(50, 0, 2000, 0, 30) }, { felt: "eraser from 0" }],
-  ["a belly that sways wipes nothing", { belly: line(200, 0, 1000, 0, 50) }, { belly: "resting" }],
+  ["who wipes with care wipes too", { felt: line(50, 0, 2000, 0, 22) }, { felt: "eraser from 0" }],
+  ["a belly that sways wipes nothing", { belly: line(200, 0, 1000, 0, 40) }, { belly: "resting" }],
   [
     "a finger that lands as finely as a pen writes no less than others",
     { finger: { ...line(0, 0, 500, 0, 50), size: [3, 10], growsMs: 50 } },

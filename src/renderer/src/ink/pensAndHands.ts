@@ -96,7 +96,7 @@ const stirMs = 100;
 /** A hand that slides to where it leans goes less far, and so does a dot. */
 const wipeMm = 20;
 /** Nor does a sleeve or a belly wipe that only sways, by less than this share of its breadth. */
-const swayShare = 1 / 3;
+const swayShare = 1 / 4;
 /** A hand comes and leaves part by part, within this time. */
 const partsMs = 150;
 /** Something that lies there for hours remembers no more reports than these. */
@@ -127,7 +127,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
 
   const place = ({ way }: Its) => way.at(-1)!;
 
-  /** How far a contact has gone since it landed. */
+  /** How far a contact is from where it landed; from where it was lately, if it is a hand. */
   const own = (contact: Its) => distance(contact.way[0]!, place(contact));
 
   /** How far a contact has gone lately, to and fro, seen from its surface or from a hand since that landed there. */
@@ -241,7 +241,8 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     if (size === "large") {
       const { width, height } = place(contact);
       const leaning = others.filter(({ kind }) => kind === "resting");
-      const far = gone(contact) >= Math.max(wipeMm, swayShare * Math.min(width, height));
+      const least = Math.max(wipeMm, swayShare * Math.min(width, height));
+      const far = own(contact) >= least || gone(contact) >= least;
       return far && leaning.every(leaves(wipeMm)) ? "eraser" : "undecided";
     }
     const goesItsWay =
