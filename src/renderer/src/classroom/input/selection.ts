@@ -246,7 +246,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     if (!hold) return;
     if ("drag" in hold.work) hold.work.drag.takeBack();
     letGo();
-    lastTap = undefined;
+    taps.forget();
     select(earlier);
     update();
     show();
