@@ -210,7 +210,8 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
 
   function restHandOf(pen: Its) {
     for (const other of beside(pen)) {
-      const rests = other.kind !== "eraser" || !stirs(other);
+      // Who wipes or drags something goes on, where a hand would only slide into its place.
+      const rests = other.size === "pen" ? own(other) < 2 * wipeMm : other.kind !== "eraser" || !stirs(other);
       if (other.kind !== "resting" && holds(other, pen) && rests) become(other, "resting");
     }
   }
