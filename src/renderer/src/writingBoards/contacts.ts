@@ -56,8 +56,10 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex?: number): boolean;
-  /** The keys of those on the contact's board that have the role and landed before it, or after. */
-  having(role: Role, when: "before" | "after", key: string): string[];
+  /** Those on the contact's board that landed before it and have the role, and whether they surely had it by then. */
+  earlier(role: Role, key: string): { key: string; sure: boolean }[];
+  /** Whether something that landed there after it surely has the role. */
+  overtaken(role: Role, key: string): boolean;
   /** Whether it is a finger, and no hand and no pen has been beside it since it landed. */
   loneFinger(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
@@ -76,8 +78,9 @@ export interface BoardContacts<Role> {
 
 interface Contact<Role> {
   role: Role;
-  /** Whether it is a pen only for now. */
-  draft: boolean;
+  landed: number;
+  /** When it showed what it is. Until then a pen is a draft. */
+  sure: number;
   deviceIndex: number;
   /** Whether the board was when the contact landed. */
   diverted: boolean;
@@ -120,7 +123,7 @@ export function createBoardContacts<Own extends string = never>(
       const contact = contacts.get(key)!;
       const before = contact.role;
       give(touch, roleOf(contact, kind, touch));
-      contact.draft = kind === "draft" && contact.role === "pen";
+      if (kind !== "draft" && kind !== "undecided") contact.sure = performance.now();
       // What a draft has written stays.
       if (contact.role === before) return;
       const role = roles[contact.role];
@@ -140,9 +143,8 @@ export function createBoardContacts<Own extends string = never>(
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
-    if (contact.draft) host.takeBack(key);
+    if (isDraft(contact)) host.takeBack(key);
     else roles[contact.role].stop(key);
-    contact.draft = false;
     contact.role = role;
   }
 
@@ -150,6 +152,14 @@ export function createBoardContacts<Own extends string = never>(
     contacts.delete(key);
     hands.forget(key);
     roles[role].stop(key);
+  }
+
+  const isDraft = ({ role, sure }: Contact<Role>) => role === "pen" && sure === Number.POSITIVE_INFINITY;
+
+  /** Whether a contact has the role on the board of another one. */
+  function does(role: Role, key: string, there: string): boolean {
+    const contact = contacts.get(key)!;
+    return contact.role === role && contact.deviceIndex === contacts.get(there)!.deviceIndex;
   }
 
   const silent = ({ heard }: Contact<Role>) => performance.now() - heard >= silentMs;
@@ -180,14 +190,18 @@ export function createBoardContacts<Own extends string = never>(
         (contact) =>
           contact.role === role && (board ?? contact.deviceIndex) === contact.deviceIndex && !silent(contact),
       ),
-    having(role, when, key) {
+    earlier(role, key) {
       const keys = [...contacts.keys()];
-      const its = keys.indexOf(key);
-      const { deviceIndex } = contacts.get(key)!;
-      return (when === "before" ? keys.slice(0, its) : keys.slice(its + 1)).filter((other) => {
-        const contact = contacts.get(other)!;
-        return contact.role === role && contact.deviceIndex === deviceIndex;
-      });
+      const { landed } = contacts.get(key)!;
+      return keys
+        .slice(0, keys.indexOf(key))
+        .filter((other) => does(role, other, key))
+        .map((other) => ({ key: other, sure: contacts.get(other)!.sure <= landed }));
+    },
+    overtaken(role, key) {
+      const keys = [...contacts.keys()];
+      const later = keys.slice(keys.indexOf(key) + 1);
+      return later.some((other) => does(role, other, key) && !isDraft(contacts.get(other)!));
     },
     loneFinger: hands.loneFinger,
     give,
@@ -199,7 +213,8 @@ export function createBoardContacts<Own extends string = never>(
       if (lands && paused && !rests) return;
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
-        draft: false,
+        landed: performance.now(),
+        sure: Number.POSITIVE_INFINITY,
         deviceIndex,
         diverted: host.diverted(deviceIndex),
         heard: 0,

@@ -304,6 +304,19 @@ test("with one pen for each board, of a finger and a pen that land together far 
   expect(strokes()).toEqual([[290, 380]]);
 });
 
+test("with one pen for each board, a fingertip that lands like a pen right after the pen doesn't end its line", () => {
+  const { settings, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  for (let ms = 0; ms <= 200; ms += 10) {
+    const [x, pressed] = [0.3 + ms / 2000, ms < 200];
+    const points = [point(0, x, 0.5, pen, pressed)];
+    if (ms >= 20) points.push(point(1, x + 0.04, 0.6, Math.min(120, 2 * ms), pressed));
+    sendFrame({ deviceIndex: 1, points });
+    vi.advanceTimersByTime(10);
+  }
+  expect(strokes()).toEqual([[290, 380]]);
+});
+
 test("the little finger that slides along under a fine pen draws no line of its own", () => {
   const { point, strokes } = setUp();
   for (let step = 0; step <= 50; step++) {

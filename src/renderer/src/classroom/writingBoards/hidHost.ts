@@ -133,7 +133,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
       if (kind === "pen" && settings.subBoardSinglePoint) {
         // The newest one writes, also where an earlier one needs longer to show that it is one.
-        if (contacts.having("pen", "after", touch.key).length > 0) return "resting";
+        if (contacts.overtaken("pen", touch.key)) return "resting";
         restEarlierPens(touch);
       }
       if (!writingPage()) options.showWritingPage();
@@ -143,8 +143,8 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
   function restEarlierPens(touch: Touch) {
-    for (const key of contacts.having("pen", "before", touch.key)) {
-      if (ink.speck(key)) ink.drop(key);
+    for (const { key, sure } of contacts.earlier("pen", touch.key)) {
+      if (!sure || ink.speck(key)) ink.drop(key);
       contacts.give({ key }, "resting");
     }
   }
