@@ -6,8 +6,8 @@
 export type ContactKind = "undecided" | "draft" | "pen" | "eraser" | "resting";
 
 /**
- * What is surely a "pen" always writes, and a "fine" tip as it lands where no hand wipes. What is "small" may write, a
- * "finger" does not, and what is "large" may wipe.
+ * A "pen" writes as it lands, however thick, unless it belongs to the hand that holds a finer one. A "fine" tip does where no
+ * hand wipes. What is "small" may write, a "finger" does not, and what is "large" may wipe.
  */
 export type ContactSize = "pen" | "fine" | "small" | "finger" | "large";
 
@@ -79,6 +79,8 @@ interface Trace extends Print {
 const reachMm = 300;
 /** Whatever is so many times as thick as a tip that is half as near belongs to the hand that holds it. */
 const fingerToTip = 3;
+/** The same where every finger may write, at any distance from the tip that a hand has. */
+const handToPen = 2;
 /** Whoever writes or wipes shows it within this time. */
 const memoryMs = 2000;
 /** A dot or a dab takes less. */
@@ -165,12 +167,12 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     );
 
   /** Whether the contact can be a part of the hand that holds the pen beside it. */
-  const holds = (contact: Its, pen: Its) =>
-    isHand(contact) ||
-    (contact.size !== "pen" &&
-      pen.thickness > 0 &&
-      contact.thickness >= fingerToTip * pen.thickness &&
-      apart(place(contact), place(pen)) <= reachMm / 2);
+  function holds(contact: Its, pen: Its): boolean {
+    if (isHand(contact) || pen.thickness <= 0) return isHand(contact);
+    const times = contact.thickness / pen.thickness;
+    if (contact.size === "pen") return times >= handToPen;
+    return times >= fingerToTip && apart(place(contact), place(pen)) <= reachMm / 2;
+  }
 
   const traceOf = (contact: Its): Trace => {
     const { surface, thickness } = contact;
@@ -198,14 +200,19 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
 
   function become(contact: Its, kind: ContactKind) {
     contact.kind = kind;
+    // First, as it may take over what its hand has begun.
+    if (kind === "pen") restHandOf(contact);
     const way = contact.way.map(({ report }) => report);
     host.become(contact.key, kind, way);
     // The host may have put it to rest instead.
-    if (contact.kind !== "pen") return;
-    noteWritten(contact);
-    for (const other of beside(contact)) {
-      const rests = other.kind !== "eraser" || !stirs(other);
-      if (other.kind !== "resting" && holds(other, contact) && rests) become(other, "resting");
+    if (contact.kind === "pen") noteWritten(contact);
+  }
+
+  function restHandOf(pen: Its) {
+    for (const other of beside(pen)) {
+      // Who wipes or drags something goes on, where a hand would only slide into its place.
+      const rests = other.size === "pen" ? own(other) < 2 * wipeMm : other.kind !== "eraser" || !stirs(other);
+      if (other.kind !== "resting" && holds(other, pen) && rests) become(other, "resting");
     }
   }
 
@@ -225,11 +232,11 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     const now = performance.now();
     const others = beside(contact);
     contact.alone &&= !others.some((other) => writes(other) || isHand(other));
-    if (size === "pen") return "pen";
+    const held = others.filter((other) => writes(other) && holds(contact, other));
+    if (size === "pen") return held.length > 0 ? "resting" : "pen";
     if (size === "finger") return "undecided";
     const pen = now - landed < sureMs ? "draft" : "pen";
     if (size === "fine" && clear) return pen;
-    const held = others.filter((other) => writes(other) && holds(contact, other));
     if (held.length > 0) return held.some(({ kind }) => kind === "pen") ? "resting" : "undecided";
     const leaves = (limit: number) => (hand: Its) => gone(contact, memoryMs, hand) >= limit;
     if (size === "large") {
