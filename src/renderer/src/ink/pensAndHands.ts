@@ -268,8 +268,10 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       const wrote = near && landed - near.at < tapMs;
       return short && !wrote && !others.some(isHand) ? "eraser" : "resting";
     }
+    // A part of a hand that has wiped there leaves soon, or hasn't moved.
+    const left = after && (performance.now() < after || own(contact) < writeMm);
     // Three fingertips at once pat the board.
-    if (after || company.filter((other) => other.size !== "large").length >= 2) return "resting";
+    if (left || company.filter((other) => other.size !== "large").length >= 2) return "resting";
     const tip = near ?? there[0];
     const asFine = tip && thickness < fingerToTip * tip.thickness;
     const dot = short && asFine && own(contact) < wipeMm && !others.some(wipes);
