@@ -27,7 +27,7 @@ interface PensAndHandsHost<Report> {
    * It is something else from now on. What writes or wipes does so from the first report; a draft that becomes a pen just
    * writes on.
    */
-  become(key: string, kind: ContactKind, way: readonly Report[]): void;
+  become(key: string, kind: ContactKind, way: readonly Report[], size: ContactSize): void;
 }
 
 /** What touches some surfaces: the writing boards, or the screen. */
@@ -203,7 +203,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     // First, as it may take over what its hand has begun.
     if (kind === "pen") restHandOf(contact);
     const way = contact.way.map(({ report }) => report);
-    host.become(contact.key, kind, way);
+    host.become(contact.key, kind, way, contact.size);
     // The host may have put it to rest instead.
     if (contact.kind === "pen") noteWritten(contact);
   }

@@ -130,6 +130,18 @@ test("a pen brings the live page back and stays a pen however it grows; a tap le
   expect(doc.pages[0]!.strokes).toEqual([]);
 });
 
+test.each([false, true])(
+  "a pen that presses as it lands writes, with the explanation open: %s",
+  (explaining) => {
+    const { state, touch, strokes } = setUp();
+    state.explaining = explaining;
+    for (const [index, size] of [pen, pen + 2, pen + 2, pen + 2].entries())
+      touch(0, size, 100 + 20 * index, 100);
+    touch(0, pen, 160, 100, false);
+    expect(strokes()).toHaveLength(1);
+  },
+);
+
 test("somebody writes while another wipes elsewhere on the board", () => {
   const { touch, drag, strokes, told } = setUp();
   touch(0, eraser, 900, 900);
