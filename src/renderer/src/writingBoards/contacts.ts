@@ -245,8 +245,11 @@ export function createBoardContacts<Own extends string = never>(
       for (const [key, contact] of [...contacts]) {
         const { deviceIndex } = contact;
         if ((board !== undefined && board !== deviceIndex) || roles[contact.role].lasting) continue;
-        hands.restart(key);
-        roles[contact.role].stop(key);
+        if (silent(contact)) end(key, contact);
+        else {
+          hands.restart(key);
+          roles[contact.role].stop(key);
+        }
       }
     },
     keep(present) {
