@@ -132,7 +132,7 @@ export function createBoardContacts<Own extends string = never>(
   });
 
   function roleOf(
-    { deviceIndex, diverted }: Contact<Role>,
+    { deviceIndex, diverted, role }: Contact<Role>,
     kind: ContactKind,
     touch: Touch,
     size: ContactSize,
@@ -141,7 +141,9 @@ export function createBoardContacts<Own extends string = never>(
     const elsewhere = host.diverted(deviceIndex);
     // Nobody turns a page or draws a box before it is sure.
     if (kind === "draft") return !elsewhere && host.drafts(size) ? "pen" : "undecided";
-    return diverted || !elsewhere ? host.begin(kind, touch, size) : "resting";
+    if (diverted || !elsewhere) return host.begin(kind, touch, size);
+    // A draft writes on when its page is back.
+    return role === "pen" && kind === "pen" ? "pen" : "resting";
   }
 
   function give({ key }: Pick<Touch, "key">, role: Role) {
