@@ -241,6 +241,11 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     },
     { before: "pen at once", palm: "eraser from 0", pen: "pen from 850", hand: "resting" },
   ],
+  [
+    "a thick pen writes though the forearm has gone most of the way with it",
+    { arm: line(60, 0, 900, 0, 180, 260), pen: line(8, 300, 900, 60, 240) },
+    { arm: "eraser from 0", pen: "pen from 300" },
+  ],
 ])("%s", (_, contacts, did) => {
   expect(play(contacts)).toEqual(did);
 });

@@ -251,7 +251,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       others
         .filter(isHand)
         // What a wiping hand holds turns with it.
-        .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 2 : 0))(hand));
+        .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 4 : 0))(hand));
     return goesItsWay && (own(contact) >= wipeMm || now >= after) ? pen : "undecided";
   }
 
