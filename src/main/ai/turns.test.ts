@@ -19,21 +19,25 @@ interface Lesson {
   asked?: number;
 }
 
-/** When its turn comes, and what keeps it from the page even then. */
-async function turnOf({ writes = [0, 0], copied, input = () => "", asked = 1 }: Lesson) {
-  const second = () => performance.now() / 1000;
-  const page = {
+const second = () => performance.now() / 1000;
+
+const pageOf = ({ writes = [0, 0], input = () => "" }: Lesson) =>
+  ({
     url: () => "https://chat.example/",
     responsive: () => true,
     run: async ({ text }) =>
       text === "inputContent"
         ? { words: input(second()), pictures: 0 }
         : second() >= writes[0] && second() < writes[1],
-  } satisfies Partial<ChatPage> as unknown as ChatPage;
+  }) satisfies Partial<ChatPage> as unknown as ChatPage;
+
+/** When its turn comes, and what keeps it from the page even then. */
+async function turnOf(lesson: Lesson) {
+  const { copied, asked = 1 } = lesson;
+  const page = pageOf(lesson);
   const turns = createTurns();
   turns.noteQuestion(page, never);
-  turns.begin();
-  turns.end(page, true);
+  await turns.take(page, async () => "sent");
   if (copied) setTimeout(turns.noteCopied, copied * 1000);
   await vi.advanceTimersByTimeAsync(asked * 1000);
   turns.noteQuestion(page, never);
@@ -66,4 +70,18 @@ test.each<[string, Lesson, number, string | null]>([
   ["but not for what stood there before", { copied: 3, input: () => "Old" }, 3, null],
 ])("a question waits for what the teacher writes, %s", async (_name, lesson, seconds, hindrance) => {
   expect(await turnOf(lesson)).toEqual([seconds, hindrance]);
+});
+
+test("a question that was left in the page is the teacher's to send, whatever he copied and asked meanwhile", async () => {
+  let input = "";
+  const page = pageOf({ input: () => input });
+  const turns = createTurns();
+  turns.noteQuestion(page, never);
+  await turns.take(page, async () => {
+    input = "Solve";
+    turns.noteCopied();
+    turns.noteQuestion(page, never);
+    return "send-not-ready";
+  });
+  expect(await turns.holdsDraft(page)).toBe(true);
 });
