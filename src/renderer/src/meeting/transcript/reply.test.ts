@@ -172,6 +172,10 @@ test.each<[string, TranscriptBlock[]]>([
   ],
   ["<figure>1，2，3，4</figure>", [{ type: "sketch", box: [1, 2, 3, 4], label: "" }]],
   [
+    "<figure box=0,0,1,1><p>a</p><p>b <arrow></arrow> c</p>",
+    [{ type: "sketch", box: [0, 0, 1, 1], label: "" }, text("a"), text("b  c")],
+  ],
+  [
     "<figure label=cat /><figure>图一</figure><figure>a 1 2 3 4</figure><figure></figure>",
     [text("图：cat"), text("图一"), text("图：a 1 2 3 4")],
   ],
