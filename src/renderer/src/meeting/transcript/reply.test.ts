@@ -34,6 +34,8 @@ describe("the marked part of a reply", () => {
     ["without tags", marked("a")],
     ["even if the model forgot the marks", "<p>a</p>"],
     ["before a remark that quotes the marks", `${marked("<p>a</p>")}\nAll is between [[start]] and [[end]].`],
+    ["without tags before one", `${marked("a")}\nAll is between [[start]] and [[end]].`],
+    ["in one line with one", "[[start]] <p>a</p> [[end]] All is between [[start]] and [[end]]."],
     ["before one that quotes the first", `${marked("<p>a</p>")}\nThe first line is [[start]].`],
     ["before one that quotes the last", `${marked("<p>a</p>")}\nThe last line is [[end]].`],
     ["after a remark that quotes them", `Between [[start]] and [[end]]:\n${marked("<p>a</p>")}`],
