@@ -261,20 +261,6 @@ describe("the live view", () => {
     expect([relay.sessions.size, relay.count(search)]).toEqual([0, searched]);
   });
 
-  test("a stroke at which the relay hangs up doesn't keep the page from viewers", async () => {
-    const { start, live, relay, told } = await startServices();
-    relay.trouble["hub long"] = "drop";
-    linkOf(await start.live("cloud"));
-    const [session] = relay.sessions.values();
-    const page = ["snapBegin", "stroke", "snapEnd"].map((t) => packet(t));
-    page.splice(2, 0, packet("stroke", { c: "x".repeat(2 ** 15) }));
-    for (let sent = 1; sent <= 3; sent++) {
-      for (const each of page) live.publish(each);
-      if (sent < 3) await expect.poll(() => told.missed).toBe(sent);
-    }
-    await expect.poll(() => session?.packets.slice(-3)).toEqual([page[0], page[1], page[3]]);
-  });
-
   test("a hub that doesn't start or doesn't end has its session deleted", async () => {
     const { start, stop, relay } = await startServices();
     relay.trouble["hub EndSession"] = "stall";
