@@ -3,7 +3,7 @@ import { request } from "node:http";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
+import { maxConnections } from "../../src/main/phones/crowd.ts";
 import { maxSignersOfOne } from "../../src/main/phones/sign.ts";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
@@ -210,16 +210,17 @@ describe("the live view", () => {
     expect(told.viewers).toEqual([1, 0]);
   });
 
-  test("silent connections lock nobody out who shares their address, and cost no viewer the view", async () => {
+  test("a whole class watches from one address, and silent connections there cost nobody the view", async () => {
     const { start, live, told } = await startServices();
     const link = linkOf(await start.live());
-    const viewer = await watch(link);
-    for (let held = 0; held < maxConnectionsOfOne; held++) (await connectTo(link)).write("G");
+    const viewers = await Promise.all(Array.from({ length: 150 }, () => watch(link)));
+    for (let held = 0; held < maxConnections; held++) (await connectTo(link)).write("G");
     expect(await statusOf(link)).toBe(200);
-    await watch(link);
+    viewers.push(await watch(link));
     live.publish(packet("stroke"));
-    await expect.poll(() => viewer.events).toEqual(["reset", packet("stroke")]);
-    expect(told.viewers).toEqual([1, 2]);
+    const seen = viewers.map(() => ["reset", packet("stroke")]);
+    await expect.poll(() => viewers.map(({ events }) => events)).toEqual(seen);
+    expect(told.viewers).toEqual(viewers.map((_, before) => before + 1));
   });
 
   test("the board comes back to the relay however long it was away, and asks for the page if a packet was lost", async () => {
