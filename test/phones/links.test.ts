@@ -223,6 +223,18 @@ describe("the live view", () => {
     expect(told.viewers).toEqual(viewers.map((_, before) => before + 1));
   });
 
+  test("who has only just come stays, though one phone holds every place as a viewer", async () => {
+    const { start, told } = await startServices();
+    const link = linkOf(await start.live());
+    const ask = (path: string) => `GET ${new URL(link).pathname}${path} HTTP/1.1\r\n\r\n`;
+    for (let held = 0; held < maxConnections; held++) (await connectTo(link)).resume().write(ask("/events"));
+    await expect.poll(() => told.viewers.at(-1), { timeout: 20_000 }).toBe(maxConnections);
+    const guest = await connectTo(link);
+    expect(await statusOf(link)).toBe(200);
+    guest.write(ask(""));
+    await expect.poll(() => String(guest.read() ?? "")).toMatch(/^HTTP\/1.1 200/);
+  });
+
   test("the board comes back to the relay however long it was away, and asks for the page if a packet was lost", async () => {
     const { start, stop, live, relay, told } = await startServices();
     linkOf(await start.live("cloud"));

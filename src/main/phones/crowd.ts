@@ -2,6 +2,8 @@ import type { Socket } from "node:net";
 
 /** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
 export const maxConnections = 1024;
+/** So many may have only just come, and are about to ask. */
+const newcomers = 128;
 
 interface Guest {
   socket: Socket;
@@ -11,7 +13,7 @@ interface Guest {
 
 /**
  * The connections of a server. Whoever comes gets in; when there are too many, one goes of the address that has most.
- * Far fewer are never too many: a whole class may have one address, behind its router.
+ * An address has no limit of its own, since a whole class may share one behind its router.
  */
 export function createCrowd() {
   /** In the order in which they were last heard. */
@@ -27,7 +29,8 @@ export function createCrowd() {
       if (those.length > most.length) most = those;
     }
     // Viewers have asked once and listen from then on.
-    const leaving = most.find(({ hasAsked }) => !hasAsked) ?? most[0];
+    const silent = most.filter(({ hasAsked }) => !hasAsked);
+    const [leaving] = silent.length > newcomers ? silent : most;
     if (!leaving) return;
     guests.delete(leaving);
     leaving.socket.destroy();
