@@ -4,7 +4,7 @@ import {
   maxReplyImageBytes,
   smallestReplyImageSide,
 } from "../shared/chatScripts.ts";
-import { chatInput, holdsDraft, noteComposer, pastedDraft } from "./draft.ts";
+import { chatInput, holdsDraft, inputContent, listenForTyping, noteComposer, pastedDraft } from "./draft.ts";
 import { all, labelOf, sourceOf, visible } from "./elements.ts";
 import { stopLabels } from "./signs.ts";
 
@@ -18,6 +18,7 @@ const fetchMs = 3000;
 const mostPixels = 8192 * 8192;
 
 function focusChatInput(): boolean {
+  listenForTyping();
   const input = chatInput();
   if (input) {
     input.focus();
@@ -104,6 +105,7 @@ async function replyImageData(src: string): Promise<string | null> {
 
 export const scripts: AnyPageScripts = {
   focusChatInput,
+  inputContent,
   noteComposer,
   pastedDraft,
   holdsDraft,

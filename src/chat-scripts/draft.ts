@@ -1,7 +1,16 @@
 // What stands in the input of a page of which nothing is known.
 
-import type { PastedDraft } from "../shared/chatScripts.ts";
-import { all, boxAtLeast, inputText, labelOf, sourceOf, visible } from "./elements.ts";
+import type { InputContent, PastedDraft } from "../shared/chatScripts.ts";
+import {
+  all,
+  boxAtLeast,
+  inputText,
+  labelOf,
+  normalized,
+  renderedText,
+  sourceOf,
+  visible,
+} from "./elements.ts";
 import { markup as replies } from "./peek/markup.ts";
 import { disabled, sendLabels, uploadMarker } from "./signs.ts";
 
@@ -25,6 +34,8 @@ interface Composer {
 
 declare global {
   var __qlComposer: Composer | undefined;
+  /** Whether a person has written since a question was begun. */
+  var __qlTyped: boolean | undefined;
 }
 
 const markup = {
@@ -32,6 +43,9 @@ const markup = {
     ':is(textarea,input[type="text"],input:not([type])):not([readonly],:disabled),[contenteditable]:not([contenteditable="false"]),[role="textbox"]',
   preview: 'img,[style*="background-image"]',
 };
+
+/** Of a picture that comes from this computer. */
+const local = /^(url\("?)?(blob|data):/;
 
 /** Smaller ones are a page's furniture. */
 const smallestPreview = 24;
@@ -45,6 +59,21 @@ export function chatInput(): HTMLElement | undefined {
     const { width, height } = input.getBoundingClientRect();
     return width > 40 && height > 14;
   });
+}
+
+/** Some editors keep the words in it that ask for a message, which are others once there was a reply. */
+function wordsIn(input: HTMLElement): string {
+  const fixed = all(input, '[contenteditable="false"]').map((part) => normalized(renderedText(part)));
+  return fixed.reduce((text, part) => text.replace(part, ""), inputText(input)).trim();
+}
+
+export function listenForTyping(): void {
+  // What the host pastes comes like a person's own paste.
+  const hear = ({ isTrusted, inputType }: InputEvent) => {
+    if (isTrusted && inputType !== "insertFromPaste") window.__qlTyped = true;
+  };
+  if (window.__qlTyped === undefined) addEventListener("beforeinput", hear, true);
+  window.__qlTyped = false;
 }
 
 /** From the input outwards, up to what would hold the conversation too. */
@@ -71,6 +100,19 @@ const enabledIn = (buttons: HTMLElement[]) => buttons.filter((button) => !button
 const previews = (root: ParentNode) =>
   all(root, markup.preview).filter((picture) => visible(picture) && boxAtLeast(picture, smallestPreview));
 
+/** A short conversation may stand in the same box as the input, with what has been sent. */
+const unsentPictures = (root: ParentNode) =>
+  previews(root)
+    .filter((picture) => !picture.closest(replies.userMessage))
+    .map(addressOf);
+
+export function inputContent(): InputContent | null {
+  const [input, outermost] = [chatInput(), composerBoxes().at(-1)];
+  if (!input) return null;
+  const pictures = outermost ? unsentPictures(outermost).filter((address) => local.test(address)) : [];
+  return { words: wordsIn(input), pictures: pictures.length };
+}
+
 export function noteComposer(): string[] {
   const outermost = composerBoxes().at(-1);
   window.__qlComposer = {
@@ -81,11 +123,7 @@ export function noteComposer(): string[] {
     look: "",
     since: 0,
   };
-  // A short conversation may stand in the same box, with what has been sent.
-  const unsent = outermost
-    ? previews(outermost).filter((picture) => !picture.closest(replies.userMessage))
-    : [];
-  return unsent.map(addressOf);
+  return outermost ? unsentPictures(outermost) : [];
 }
 
 const holdsPictures = (root: Element) =>
@@ -93,7 +131,7 @@ const holdsPictures = (root: Element) =>
 
 const holdsWords = () => {
   const input = chatInput();
-  return input !== undefined && inputText(input) !== "";
+  return input !== undefined && wordsIn(input) !== "";
 };
 
 /** Also when the page has built it anew since. */
@@ -121,7 +159,7 @@ function areMoving(signs: HTMLElement[], composer: Composer): boolean {
 export function pastedDraft(): PastedDraft {
   const boxes = composerBoxes();
   const [composer, outermost] = [window.__qlComposer, boxes.at(-1)];
-  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false };
+  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false, edited: false };
   composer.level = boxes.findIndex(holdsPictures);
   const signs = uploadSigns(outermost).filter((sign) => !isKnown(sign, composer) && !isFull(sign));
   const buttons = sendButtons(outermost);
@@ -131,6 +169,7 @@ export function pastedDraft(): PastedDraft {
     uploading: areMoving(signs, composer),
     // Another one may be disabled all the time.
     blocked: enabled < composer.sends && enabled < buttons.length,
+    edited: window.__qlTyped === true,
   };
 }
 

@@ -86,6 +86,8 @@ export const channels = {
   livePublish: request<[packet: string], void>("live:publish"),
   liveStop: request<[], void>("live:stop"),
   onLiveViewers: event<[count: number]>("live:viewers"),
+  /** Viewers lack something of what was published, and can be reached again. */
+  onLiveMissed: event<[]>("live:missed"),
   signStart: request<[mode: ShareMode, language: string, copy: SignPageCopy], LinkResult>("sign:start"),
   signStop: request<[], void>("sign:stop"),
   onSignInk: event<[ink: SignInk]>("sign:ink"),
@@ -95,6 +97,8 @@ export const channels = {
   uploadStop: request<[], void>("upload:stop"),
   uploadOpenFolder: request<[folder: string], void>("upload:open-folder"),
   onUpload: event<[item: UploadItem]>("upload:received"),
+  /** Whether a text or picture from a phone lies on the board now; the phone waits for this. */
+  uploadSettled: message<[id: string, placed: boolean]>("upload:settled"),
 
   onBoardsChanged: event<[snapshot: BoardRosterSnapshot]>("boards:changed"),
   onBoardsFrame: event<[frame: BoardFrame]>("boards:frame"),

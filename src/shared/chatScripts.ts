@@ -143,6 +143,12 @@ export interface PeekScripts {
   peekImages(preferMarks: boolean): PeekImagesResult;
 }
 
+export interface InputContent {
+  words: string;
+  /** Of those that a person can have put there; a page's own come from the net. */
+  pictures: number;
+}
+
 export interface PastedDraft {
   /** Words and pictures stand in the page's input, and nothing speaks of one that is still to come. */
   whole: boolean;
@@ -150,10 +156,14 @@ export interface PastedDraft {
   uploading: boolean;
   /** Since the pictures came, its button sends nothing. */
   blocked: boolean;
+  /** A person has gone on writing in it. */
+  edited: boolean;
 }
 
 export interface AnyPageScripts {
   focusChatInput(): boolean;
+  /** Null without an input. */
+  inputContent(): InputContent | null;
   /**
    * Between the words and the pictures, so that what comes with these can be told. Gives the pictures round the input that
    * may go out too.

@@ -8,6 +8,9 @@ export function withLang(link: string, language: unknown): string {
   return `${link}${link.includes("?") ? "&" : "?"}lang=${encodeURIComponent(code)}`;
 }
 
+/** How long the board and the phones wait before each try to reach the relay again. */
+export const pauseBefore = (tries: number): number => [0, 2000, 5000][tries] ?? 10_000;
+
 /*
  * Phones have no message tables: a board page hands the host the texts of the page that they are to see.
  * Each table gives the fields of such a copy with their message keys.
@@ -169,11 +172,12 @@ export const maxImageBytes = 8 * 2 ** 20;
 export const maxFileBytes = 50 * 2 ** 20;
 export const maxTextLength = 4000;
 
+/** What has an id is answered with `uploadSettled`. */
 export type UploadItem =
-  | { kind: "image"; base64: string }
+  | { kind: "image"; id: string; base64: string }
   /** A large picture comes in parts, so that pens needn't wait for it; "image" brings the last of them. */
   | { kind: "image-part"; base64: string }
-  | { kind: "text"; text: string }
+  | { kind: "text"; id: string; text: string }
   | { kind: "file"; name: string; folder: string }
   | { kind: "file-error" }
   | { kind: "closed" };

@@ -184,6 +184,13 @@ function createSite(name: SiteName, port: number) {
     return { recover: () => void response.end() };
   }
 
+  const write = (text: string) =>
+    run((words: string) => {
+      const input = document.querySelector<HTMLElement>(".input")!;
+      Reflect.set(input, "value" in input ? "value" : "innerText", words);
+      input.dispatchEvent(new Event("input"));
+    }, text);
+
   const site = {
     origin,
     url: `${origin}/`,
@@ -210,14 +217,13 @@ function createSite(name: SiteName, port: number) {
       const finished = () => [...document.querySelectorAll(".actions")].pop()?.hasChildNodes() || undefined;
       await until(`${name} to finish its reply`, () => run(finished));
     },
-    /** A person writes a message into the page and sends it. */
-    say: (text: string) =>
-      run((words: string) => {
-        const input = document.querySelector<HTMLElement>(".input")!;
-        Reflect.set(input, "value" in input ? "value" : "innerText", words);
-        input.dispatchEvent(new Event("input"));
-        document.querySelector<HTMLElement>(".buttons button")!.click();
-      }, text),
+    /** A person writes into the page, in the place of what stands there. */
+    write,
+    /** And sends it. */
+    async say(text: string): Promise<void> {
+      await write(text);
+      await run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+    },
     /** From now on its pages have a resource that never arrives. */
     stall(): void {
       stalled = true;

@@ -295,6 +295,30 @@ describe("any chat page", () => {
     expect(await run("noteComposer")).toEqual([expect.stringMatching(/kept$/)]);
   });
 
+  test("tells what a person has put into its input", async () => {
+    await visit("plain");
+    await page.evaluate(() => {
+      const picture = (address: string) => `<img src="${address}" width="90" height="90">`;
+      const sent = `<p class="user-message">${picture("data:,sent")}</p>`;
+      document.body.innerHTML = `<div>${sent}${picture("/own")}<textarea></textarea></div>`;
+    });
+    expect(await run("inputContent")).toEqual({ words: "", pictures: 0 });
+    await run("focusChatInput");
+    await run("noteComposer");
+    expect(await run("pastedDraft")).toMatchObject({ edited: false });
+    await page.keyboard.type("Mine");
+    await page.evaluate(() => {
+      document.querySelector("textarea")!.before(Object.assign(new Image(90, 90), { src: "data:,pasted" }));
+    });
+    expect(await run("inputContent")).toEqual({ words: "Mine", pictures: 1 });
+    expect(await run("pastedDraft")).toMatchObject({ edited: true });
+
+    await page.evaluate(() => {
+      document.body.innerHTML = `<p contenteditable="true"><b contenteditable="false">Ask me</b> </p>`;
+    });
+    expect([await run("inputContent"), await run("holdsDraft")]).toEqual([{ words: "", pictures: 0 }, false]);
+  });
+
   test("shows the reply to its latest question, all of it and nothing of another", async () => {
     for (const name of ["chatgpt", "doubao", "plain", "loose"] as const) {
       const site = await visit(name);

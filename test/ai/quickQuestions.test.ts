@@ -10,9 +10,13 @@ const longestReplyMs = 60_000;
 const pollMs = 400;
 const scriptMs = 2500;
 
-test("questions asked in a row go out in their order, each after the reply before it", async () => {
+test("questions asked in a row go out in their order, each after the reply before it was copied", async () => {
   const { api, openSite, bar } = await startWithChat();
   const hint = async () => (await bar()).locator("#hint").innerText();
+  async function copy(outcome: string): Promise<void> {
+    await (await bar()).locator("#paste").click();
+    await expect.poll(hint, { timeout: 8000 }).toBe(outcome);
+  }
   const widths = [50, 60, 70, 80];
   for (const name of siteNames) {
     const site = await openSite(name);
@@ -21,15 +25,60 @@ test("questions asked in a row go out in their order, each after the reply befor
     for (const [index, { finish }] of replies.entries()) {
       await site.message(index);
       // Answered at once, although the next question waits.
-      await (await bar()).locator("#paste").click();
-      await expect.poll(hint).toBe("generating");
+      await copy("generating");
       finish();
+      await site.idle();
+      await copy("done");
     }
     expect(await asked).not.toContain(false);
     expect(site.received.map(({ images }) => widthsOf(images))).toEqual(widths.map((width) => [width]));
     expect(site.visits, name).toHaveLength(1);
     await site.idle();
   }
+}, 360_000);
+
+test("what is written into the chat page while questions wait stays there until it is sent", async () => {
+  const { program, api, openSite, bar } = await startWithChat();
+  const looks = program.timers(pollMs);
+  const copy = async () => (await bar()).locator("#paste").click();
+  for (const name of siteNames) {
+    const site = await openSite(name);
+    const writing = site.reply({ text: "One\nTwo", held: true });
+    await api.aiAsk(question(50));
+    const asked = Promise.all([60, 70].map((width) => api.aiAsk(question(width))));
+    await site.write("Mine");
+    writing.finish();
+    await site.idle();
+    await copy();
+    for (let look = 0; look < 3; look++) {
+      await looks.hold();
+      await expect.poll(looks.due, { message: name }).toBe(1);
+      await looks.release();
+    }
+    await site.say("Mine, too");
+    for (const index of [1, 2]) {
+      await site.message(index);
+      await site.idle();
+      await copy();
+    }
+    expect(await asked).toEqual([true, true]);
+    await site.message(3);
+    const received = site.received.map(({ text, images }) => [text, ...widthsOf(images)]);
+    expect(received, name).toEqual([["Solve", 50], ["Mine, too"], ["Solve", 60], ["Solve", 70]]);
+    await site.idle();
+  }
+
+  await program.timers(longestReplyMs).hurry();
+  const site = await openSite("plain");
+  const writing = site.reply({ text: "One\nTwo", held: true });
+  await api.aiAsk(question(80));
+  const asked = Promise.all([90, 100].map((width) => api.aiAsk(question(width))));
+  await site.write("Mine");
+  writing.finish();
+  expect(await asked).toEqual([true, true]);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
+  expect(await site.run(() => document.querySelector("textarea")?.value)).toBe("Mine");
+  expect(widthsOf(site.received.at(-1)!.images)).toEqual([80]);
 }, 360_000);
 
 test("a question goes on waiting for a reply with which the page is too busy to answer", async () => {
@@ -122,8 +171,9 @@ test("a question that is given up is told, and takes no earlier one out of the p
   const site = await openSite("plain");
   const writing = site.reply({ text: "One\nTwo", held: true });
   await program.timers(longestReplyMs).hurry();
+  // The second is left in the page, and the third waits in vain for that to be sent.
   await Promise.all([50, 60, 70].map((width) => api.aiAsk(question(width))));
-  expect(await hint()).toBe("sendUnconfirmed");
+  expect(await hint()).toBe("sendNotReady");
   writing.finish();
   await site.idle();
   site.reply({ text: "One\nTwo", held: true });

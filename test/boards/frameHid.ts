@@ -29,7 +29,9 @@ const controls = {
   },
   /** Where it is touched before calibration, from 0 to 4096; null for nowhere. */
   touchRaw(frame: number, point: { x: number; y: number } | null) {
-    Object.assign(frames[frame]!.model.calibration.touch, point, { valid: point !== null });
+    const { calibration } = frames[frame]!.model;
+    calibration.touchMoves = false;
+    Object.assign(calibration.touch, point, { valid: point !== null });
   },
   pullAtPacket(frame: number, packet: number) {
     frames[frame]!.pulledAtPacket = packet;

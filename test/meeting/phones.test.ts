@@ -143,7 +143,15 @@ test(
     await gone("live-card");
     await meeting.write(0, [0.7, 0.9], [0.8, 0.9]);
     await sees("2-6", "7-8");
+
+    // Meanwhile the board has no network, and the phone has.
+    const search = "POST /hubs/stroke/negotiate";
+    const asked = relay.count(search);
+    relay.trouble[search] = "drop";
+    for (const { host } of relay.sessions.values()) host?.terminate();
     await meeting.wipe(0, [0.4, 0.4], [0.4, 0.6]);
+    await expect.poll(() => relay.count(search)).toBeGreaterThan(asked + 1);
+    relay.trouble[search] = undefined;
     await sees("2-4", "4-6", "7-8");
     await meeting.press("new-page");
     await boards.press(0, keys.next);

@@ -2,7 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { request } from "node:http";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
 import { maxSignersOfOne } from "../../src/main/phones/sign.ts";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
@@ -207,6 +208,71 @@ describe("the live view", () => {
     asking.end();
     await expect.poll(() => told.viewers.at(-1)).toBe(0);
     expect(told.viewers).toEqual([1, 0]);
+  });
+
+  test("silent connections lock nobody out who shares their address, and cost no viewer the view", async () => {
+    const { start, live, told } = await startServices();
+    const link = linkOf(await start.live());
+    const viewer = await watch(link);
+    for (let held = 0; held < maxConnectionsOfOne; held++) (await connectTo(link)).write("G");
+    expect(await statusOf(link)).toBe(200);
+    await watch(link);
+    live.publish(packet("stroke"));
+    await expect.poll(() => viewer.events).toEqual(["reset", packet("stroke")]);
+    expect(told.viewers).toEqual([1, 2]);
+  });
+
+  test("the board comes back to the relay however long it was away, and asks for the page if a packet was lost", async () => {
+    const { start, stop, live, relay, told } = await startServices();
+    linkOf(await start.live("cloud"));
+    const [session] = relay.sessions.values();
+    const search = "POST /hubs/stroke/negotiate";
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const later = (what: string) =>
+      expect.poll(() => vi.advanceTimersByTimeAsync(5000).then(() => relay.count(what)));
+
+    async function loseRelay(tries: number): Promise<void> {
+      relay.trouble[search] = "drop";
+      relay.dropHub();
+      await later(search).toBeGreaterThan(relay.count(search) + tries);
+    }
+    async function findRelay(): Promise<void> {
+      const joined = relay.count("hub JoinHost");
+      relay.trouble[search] = undefined;
+      await later("hub JoinHost").toBeGreaterThan(joined);
+    }
+
+    await loseRelay(5);
+    await findRelay();
+    live.publish(packet("stroke", { c: "after" }));
+    await expect.poll(() => session?.packets).toEqual([packet("stroke", { c: "after" })]);
+    expect(told.missed).toBe(0);
+
+    await loseRelay(0);
+    live.publish(packet("stroke", { c: "lost" }));
+    await findRelay();
+    await expect.poll(() => told.missed).toBe(1);
+
+    await loseRelay(0);
+    await stop.live();
+    const searched = relay.count(search);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([relay.sessions.size, relay.count(search)]).toEqual([0, searched]);
+  });
+
+  test("a stroke at which the relay hangs up doesn't keep the page from viewers", async () => {
+    const { start, live, relay, told } = await startServices();
+    relay.trouble["hub long"] = "drop";
+    linkOf(await start.live("cloud"));
+    const [session] = relay.sessions.values();
+    const page = ["snapBegin", "stroke", "snapEnd"].map((t) => packet(t));
+    page.splice(2, 0, packet("stroke", { c: "x".repeat(2 ** 15) }));
+    for (let sent = 1; sent <= 3; sent++) {
+      for (const each of page) live.publish(each);
+      if (sent < 3) await expect.poll(() => told.missed).toBe(sent);
+    }
+    await expect.poll(() => session?.packets.slice(-3)).toEqual([page[0], page[1], page[3]]);
   });
 
   test("a hub that doesn't start or doesn't end has its session deleted", async () => {

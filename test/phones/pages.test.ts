@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { settleMs } from "../../src/phone-pages/viewer/viewer.ts";
 import { setLanguage } from "../../src/renderer/src/language.ts";
 import { signPageCopy, uploadCopy, viewerCopy } from "../../src/renderer/src/phones/pageCopies.ts";
@@ -168,6 +168,52 @@ test("a board's own contacts write and erase, and the link is copied without a c
   });
   await phone.tap("copy");
   await expect.poll(() => phone.page.title()).toBe(phone.page.url());
+});
+
+test("a viewer comes back by itself when its connection has broken without a word, and only then", async () => {
+  const { start, told } = await startServices();
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { page } = await phones.open(linkOf(await start.live()));
+  await page.addInitScript(() => {
+    const { EventSource } = window;
+    window.EventSource = class extends EventSource {
+      constructor(url: string | URL) {
+        super(url);
+        Reflect.set(window, "events", this);
+      }
+    };
+  });
+  await page.clock.install();
+  await page.reload();
+  const status = page.locator("#status");
+  const says = (words: string) => expect.poll(() => status.innerText()).toBe(words);
+  await says(viewerCopy().connected);
+  await expect.poll(() => told.viewers.at(-1)).toBe(1);
+  const count = told.viewers.length;
+
+  for (let beat = 0; beat < 3; beat++) {
+    const heard = page.evaluate(
+      () => new Promise((resolve) => Reflect.get(window, "events").addEventListener("alive", resolve)),
+    );
+    await status.innerText();
+    vi.advanceTimersByTime(15_000);
+    await heard;
+    await page.clock.fastForward(30_000);
+  }
+  expect(told.viewers).toHaveLength(count);
+
+  // A browser may give up while the phone has no network.
+  await page.route("**/v/*", (route) => route.abort());
+  await page.route("**/events", (route) => route.fulfill({ status: 503 }));
+  await page.clock.fastForward(35_000);
+  await says(viewerCopy().reconnecting);
+  await page.unrouteAll();
+  await page.clock.fastForward(35_000);
+  await says(viewerCopy().connected);
+  await page.route("**/v/**", (route) => route.fulfill({ status: 404 }));
+  await page.clock.fastForward(35_000);
+  await page.locator("#ended").waitFor();
 });
 
 test("every language's words find room on a narrow phone", async () => {

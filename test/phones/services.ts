@@ -28,9 +28,18 @@ export async function startServices({ language = "en", pascalCase = false } = {}
     shareDirectory: async () => folder,
   };
   /** What the board's page is told. */
-  const told = { viewers: [] as number[], inks: [] as SignInk[], signEnded: 0, items: [] as UploadItem[] };
+  const told = {
+    viewers: [] as number[],
+    missed: 0,
+    inks: [] as SignInk[],
+    signEnded: 0,
+    items: [] as UploadItem[],
+  };
   const share = createShareService(places);
-  const live = createLiveService(places, (count) => told.viewers.push(count));
+  const live = createLiveService(places, {
+    viewers: (count) => told.viewers.push(count),
+    missed: () => told.missed++,
+  });
   const sign = createSignService(places, {
     ink: (ink) => told.inks.push(ink),
     ended: () => told.signEnded++,
@@ -41,7 +50,12 @@ export async function startServices({ language = "en", pascalCase = false } = {}
     share: (mode: ShareMode = "lan") => share.startShare(pdf, "20260307-0905.pdf", mode),
     live: (mode: ShareMode = "lan") => live.startLive(mode, language, viewerCopy()),
     sign: (mode: ShareMode = "lan") => sign.startSign(mode, language, signPageCopy()),
-    upload: () => upload.startUpload(uploadCopy(), (item) => told.items.push(item)),
+    /** The page puts everything on the board at once, unless told otherwise. */
+    upload: (place: (id: string) => unknown = (id) => upload.settleUpload(id, true)) =>
+      upload.startUpload(uploadCopy(), (item) => {
+        told.items.push(item);
+        if ("id" in item) place(item.id);
+      }),
   };
   const stop = {
     share: share.stopShare,

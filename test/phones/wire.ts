@@ -52,7 +52,7 @@ export async function watch(link: string, onEvent: (event: string) => void = () 
     for await (const text of body!.pipeThrough(new TextDecoderStream())) {
       const frames = (rest + text).split("\n\n");
       rest = frames.pop() ?? "";
-      for (const frame of frames.filter((each) => each !== ":")) {
+      for (const frame of frames.filter((each) => !each.startsWith("event: alive"))) {
         const [name = "", ...data] = frame.split("\n").map((line) => line.replace(/^\w+: /, ""));
         const event = name === "payload" ? data.join("\n") : name;
         events.push(event);
@@ -75,5 +75,21 @@ export function blackPng(width: number, height: number): Buffer {
     chunk("IHDR", Buffer.concat([number(width), number(height), Buffer.from([1, 0, 0, 0, 0])])),
     chunk("IDAT", deflateSync(Buffer.alloc(height * (1 + Math.ceil(width / 8))), { level: 1 })),
     chunk("IEND", Buffer.alloc(0)),
+  ]);
+}
+
+/** A small file of a large grey JPEG that a decoder goes over as many times as it has scans. */
+export function scannedJpeg(width: number, height: number, scans: number): Buffer {
+  const size = Buffer.alloc(4);
+  size.writeUInt16BE(height);
+  size.writeUInt16BE(width, 2);
+  const hex = (text: string) => Buffer.from(text.replaceAll(" ", ""), "hex");
+  const onlyCode = `01 ${"00".repeat(15)} 00`;
+  return Buffer.concat([
+    hex(`ffd8 ffdb 0043 00 ${"01".repeat(64)} ffc2 0011 08`),
+    size,
+    hex(`03 011100 021100 031100 ffc4 0014 00 ${onlyCode}`),
+    ...Array(scans).fill(hex("ffda 000c 03 0100 0200 0300 000000")),
+    hex("ffd9"),
   ]);
 }

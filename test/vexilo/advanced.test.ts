@@ -127,10 +127,17 @@ test("a frame in its bootloader is updated through a broken write, and a pulled 
   await expect.poll(() => reached(page)).toContain(completed);
   expect(await page.locator(".step.err").count()).toBe(0);
 
-  // A connected frame is disconnected by its update, whose result stands all the same, also in another language.
+  // After a wrong file the frame runs its application again.
   const connect = () =>
     page.evaluate(async () => (await window.vexilo!.device.connect("/dev/hidraw1&col03")).ok);
   await expect.poll(connect).toBe(true);
+  writeFileSync(path, firmwareImage({ hardware: "XY" }).file);
+  await page.click("#firm-start");
+  await expect.poll(() => page.locator(".step.err").allTextContents()).toHaveLength(1);
+  await expect.poll(connect).toBe(true);
+  writeFileSync(path, firmwareImage().file);
+
+  // A connected frame is disconnected by its update, whose result stands all the same, also in another language.
   await page.click("#firm-start");
   await page.locator("#conn-dot:not(.on)").waitFor();
   await expect.poll(() => reached(page)).toContain(completed);

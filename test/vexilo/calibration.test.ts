@@ -41,13 +41,18 @@ async function closeBy(screen: Page, press: () => Promise<void>): Promise<void> 
 }
 const closeWith = (screen: Page, button: string) => closeBy(screen, () => screen.click(button));
 
-test("the 4- and 9-point screens, pressure and area run to their ends", async () => {
+test("the point screens, pressure and area run to their ends", async () => {
   const tool = await startTool({ language: "en", display });
   const { page } = tool;
   const text = await showCalibrationPage(tool);
   await text("cal-dev").toBe("64-36");
   expect(await page.isVisible("#cal-win10")).toBe(false);
   expect(await page.isDisabled("#cal-pressure-export")).toBe(true);
+
+  let screen = await openScreen(tool, "#cal-go");
+  await holdAt(screen, [240, 135], [1680, 945]);
+  await closeWith(screen, "#cal-yes");
+  await text("cal-data").toBe("200-200-E00-E00");
 
   await page.click("#cal-tab-4");
   await text("cal-data").toBe(defaults4);
@@ -57,14 +62,20 @@ test("the 4- and 9-point screens, pressure and area run to their ends", async ()
     [1860, 1046],
     [60, 1046],
   ];
-  let screen = await openScreen(tool, "#cal-go");
+  const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
+  screen = await openScreen(tool, "#cal-go");
+  // Who presses the second corner twice is led around once more.
+  await holdAt(screen, corners[0]!, corners[1]!, corners[1]!);
+  await screen.mouse.down();
+  await screen.locator('[data-step="0"]').waitFor();
+  await screen.mouse.up();
+  expect(await inForce()).toMatchObject({ line1: defaults4 });
   await holdAt(screen, ...corners);
   await closeWith(screen, "#cal-yes");
   await text("cal-data").toMatch(/^\(100,101\)\(F80,80\)/);
 
   // Escape cancels the question, and Exit asks it again. Between them points are taken through the default data.
   screen = await openScreen(tool, "#cal-go");
-  const inForce = () => page.evaluate(() => window.vexilo?.calib.set("refreshData", { modeKey: "4" }));
   await holdAt(screen, ...corners);
   expect(await inForce()).not.toMatchObject({ line1: defaults4 });
   await screen.keyboard.press("Escape");
@@ -140,6 +151,13 @@ test("what the frame doesn't store never looks stored, and a pulled frame leaves
   await screen.locator('[data-step="1"]').waitFor();
   // Long enough for a second point, which one press must not take.
   await screen.waitForTimeout(1200);
+  await fingers("touchEnd");
+  // The same target once more can't be the opposite corner.
+  await fingers("touchStart", { 0: [240, 135] });
+  await screen.locator('[data-step="0"]').waitFor();
+  await fingers("touchEnd");
+  await fingers("touchStart", { 0: [240, 135] });
+  await screen.locator('[data-step="1"]').waitFor();
   await frames.touchRaw(0, { x: 400, y: 700 });
   await fingers("touchStart", { 0: [240, 135], 1: [1680, 945] });
   await screen.locator("#cal-yes").waitFor();

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { calNTargets, TOUR } from "../../src/renderer/vexilo/calibration/targets.ts";
 import type { LanguageCode } from "../../src/shared/languages.ts";
 import { firmwareImage } from "../boards/firmware.ts";
 import type { Manner } from "../boards/simulatedBoard.ts";
@@ -14,9 +15,15 @@ import { startTool } from "./tool.ts";
 const withFrames = process.env.VEXILO_HID_SIM !== "1";
 const languages: LanguageCode[] = ["ar", "zh", "de", "en"];
 
-/** The hand's own presses are too short for a calibration point. */
+/** The hand's own presses are too short for a calibration point, and none of its places would do. */
 async function holdStill(page: Page): Promise<void> {
-  await page.mouse.move(200, 150);
+  const { width, height, mode, step } = await page.locator(".stage").evaluate((stage) => ({
+    ...{ width: stage.clientWidth, height: stage.clientHeight },
+    ...{ mode: stage.dataset.mode, step: Number(stage.dataset.step ?? 0) },
+  }));
+  const count = mode === "9" ? 9 : 4;
+  const { x, y } = calNTargets(count, false, { width, height })[TOUR[count][step]!]!;
+  await page.mouse.move(x, y);
   await page.mouse.down();
   await wait(1200);
   await page.mouse.up();

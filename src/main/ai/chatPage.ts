@@ -234,7 +234,7 @@ export function createChatPage() {
     confirms,
     injectScripts,
     /** For steps that press keys or buttons in the page, or move it on: no others come between them. */
-    alone: createJobQueue(),
+    oneAtATime: createJobQueue(),
     /** Before a question, with which pictures of an earlier one would go out that was never sent. */
     dropLeftovers,
     /**

@@ -1,8 +1,9 @@
 import type { AiAskRequest, AiReadResult } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
-import { before } from "../waits.ts";
+import { before, withTimeLimit } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
+import type { Outcome, Question } from "./composers.ts";
 import { decodePictures } from "./paste.ts";
 import type { Publisher } from "./publisher.ts";
 import {
@@ -10,7 +11,6 @@ import {
   chatGptCandidate,
   doubaoCandidate,
   genericCandidate,
-  isWriting,
   nothingShown,
   type Peek,
   peek,
@@ -18,9 +18,10 @@ import {
   samePeek,
 } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
-import { waitForEarlierReply } from "./replyWaits.ts";
+import { longestWaitMs } from "./replyWaits.ts";
 import type { Send } from "./send.ts";
-import type { AiWindow } from "./window.ts";
+import { createTurns } from "./turns.ts";
+import type { AiWindow, OpenChat } from "./window.ts";
 import type { Work } from "./work.ts";
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
@@ -30,6 +31,7 @@ export function createClassroomFlows(
   publisher: Publisher,
   { dropQuestions }: Pick<Work, "dropQuestions">,
 ) {
+  const turns = createTurns();
   // What is wanted of the replies to the last question and the one before it, and what the page showed between them. The
   // services' own scripts keep that with each turn.
   let earlier: ImageWishes = { includeImages: false, imagesOnly: false };
@@ -55,32 +57,53 @@ export function createClassroomFlows(
     if (!(await before(here, current()))) return "unconfirmed";
     const images = await resolveReplyImages(page, reply.sources, here);
     if (!(await before(here, current()))) return "unconfirmed";
-    return publisher.publish({ ...reply, current }, images);
+    const code = await publisher.publish({ ...reply, current }, images);
+    if (code === "done" || code === "partial") turns.noteCopied();
+    return code;
+  }
+
+  async function put(chat: OpenChat, question: Question, job: AbortSignal): Promise<Outcome> {
+    const { page, portal } = chat;
+    const { sentByHand, includeImages, imagesOnly } = question;
+    // The person sees what else he sends, and a reply that is being written would be lost.
+    if (!sentByHand && !(await before(job, page.oneAtATime(page.dropLeftovers)))) return "given-up";
+    const seen = pageKind(portal) === "generic" ? await before(job, peek(page, false)) : null;
+    async function mayReplace(): Promise<boolean> {
+      if (await turns.holdsDraft(page).catch(() => false)) return false;
+      if (seen) [earlier, latest, between] = [wishesFor(seen), { includeImages, imagesOnly }, seen];
+      return true;
+    }
+    turns.begin();
+    const { outcome } = await send(chat, { ...question, mayReplace }, job);
+    turns.end(page, outcome === "sent");
+    return outcome;
   }
 
   return {
-    /**
-     * Waits for the reply before it, which can be copied meanwhile. False when there is no page to ask. What becomes of
-     * the question in the page is for the bar to say.
-     */
+    /** As soon as a question is asked; the signal ends with the choice of its model. */
+    noteQuestion: (portal: AbortSignal) => turns.noteQuestion(window.chat(), portal),
+
+    /** False when there is no page to ask. What becomes of the question in the page is for the bar to say. */
     async sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
       const chat = await window.openSelected(job);
       const pngs = decodePictures([ask.pngBase64]);
       if (!pngs || !chat.page.url()) return false;
-      const sentByHand = !(await waitForEarlierReply(chat.page, job));
-      // The person sees what else he sends, and a reply that is being written would be lost.
-      if (!sentByHand && !(await before(job, chat.page.alone(chat.page.dropLeftovers)))) return false;
-      const wishes = { includeImages: ask.pasteImages, imagesOnly: ask.imagesOnly };
-      if (pageKind(chat.portal) === "generic") {
-        const seen = await before(job, peek(chat.page, false));
-        [earlier, latest, between] = [wishesFor(seen), wishes, seen];
-      }
-      const { outcome } = await send(chat, { prompt: ask.prompt, pngs, sentByHand, ...wishes }, job);
+      const { prompt, pasteImages: includeImages, imagesOnly } = ask;
+      const outcome = await withTimeLimit(longestWaitMs, async (time) => {
+        for (;;) {
+          const hindrance = await turns.waitForTurn(chat.page, time, job);
+          // Those behind it would wait in vain as well.
+          if (hindrance === "draft") {
+            dropQuestions();
+            return "send-not-ready" as const;
+          }
+          const sentByHand = hindrance === "writing";
+          const outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly, sentByHand }, job);
+          if (outcome !== "held-up") return outcome;
+        }
+      });
       if (outcome === "given-up") return false;
       if (outcome !== "sent") window.bar()?.warn(outcome);
-      // Those that waited with it for a reply would take it out of the page again, and the reply as well.
-      const hindered = outcome === "send-not-ready";
-      if (hindered && (sentByHand || (await isWriting(chat.page).catch(() => false)))) dropQuestions();
       return true;
     },
 
@@ -89,7 +112,7 @@ export function createClassroomFlows(
       if (!page?.alive()) return "fail";
       const here = AbortSignal.any([job, page.place()]);
       return page
-        .alone(() => readHere(page, here))
+        .oneAtATime(() => readHere(page, here))
         .catch((error) => {
           if (here.aborted) return "unconfirmed";
           throw error;

@@ -24,13 +24,15 @@ export interface Question extends ImageWishes {
   pngs: Buffer[];
   /** It is only written into the page. */
   sentByHand?: boolean;
+  /** Whether it may take the place of what the input holds; asked at the last moment. */
+  mayReplace?(): Promise<boolean>;
 }
 
 /**
  * What has become of a question: with a warning it may have gone out, or stands in the page for the person to send.
- * Given up is what nobody wants any more.
+ * Given up is what nobody wants any more. One that is held up has not touched the page, where a person is writing.
  */
-export type Outcome = "sent" | AiSendWarning | "given-up";
+export type Outcome = "sent" | AiSendWarning | "given-up" | "held-up";
 
 /** Whether a reply may come. */
 export const isAsked = (outcome: Outcome): boolean => outcome === "sent" || outcome === "send-unconfirmed";
@@ -121,9 +123,10 @@ export function genericComposer(page: ChatPage): Composer {
       if (hasForeignPicture) throw new Error("It also holds a picture of an earlier question");
       const latest = performance.now() + movingMs;
       for (let end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
-        const { whole, uploading, blocked } = asRecord(
+        const { whole, uploading, blocked, edited } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
+        if (edited === true) throw new Error("A person has gone on writing in it");
         // Some show it late that they have begun to answer the question before.
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
         seen = whole === true;

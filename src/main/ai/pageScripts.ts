@@ -33,6 +33,7 @@ const bundles: Record<keyof ChatScripts, string> = {
   peekReply: peek,
   peekImages: peek,
   focusChatInput: anyPage,
+  inputContent: anyPage,
   noteComposer: anyPage,
   pastedDraft: anyPage,
   holdsDraft: anyPage,

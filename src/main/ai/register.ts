@@ -113,14 +113,16 @@ export function registerAi({ board, config, edition, quitting, add }: Host): voi
   }
 
   async function sendAsk(ask: AiAskRequest, job: AbortSignal): Promise<boolean> {
+    const portal = work.onThisPortal();
+    classroom.noteQuestion(portal);
     const shown = showWindow(ask.copy);
     const asked = await lock(job, false, async () => {
       await shown;
       return classroom.sendAsk(ask, job);
     });
     if (asked || !job.aborted) return asked;
-    // Who has chosen another model meanwhile misses no page, but maybe the question.
-    window.bar()?.warn("send-unconfirmed");
+    // Who has chosen another model meanwhile misses no page, but maybe the question. Otherwise it has waited in vain.
+    window.bar()?.warn(portal.aborted ? "send-unconfirmed" : "send-not-ready");
     return true;
   }
 

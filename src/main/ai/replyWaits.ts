@@ -24,13 +24,14 @@ const replyTimeoutMs = 60_000;
 /** Ten full pages are minutes of writing. */
 const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
-const earlierReplyMs = 60_000;
+/** How long a question waits for its turn. */
+export const longestWaitMs = 60_000;
 
 /**
  * Looks until there is an outcome, null being one; undefined when the time is up. A page that hangs gives null, and the
  * end of the job is a failure.
  */
-async function poll<Result>(
+export async function poll<Result>(
   page: ChatPage,
   forMs: number,
   job: AbortSignal,
@@ -54,7 +55,7 @@ export function waitForEarlierReply(page: ChatPage, job: AbortSignal): Promise<b
   const look = async () => ((await isWriting(page).catch(() => page.url() !== "")) ? undefined : true);
   const isWritten = (limit: AbortSignal) =>
     doneBefore(limit, poll(page, Number.POSITIVE_INFINITY, limit, look));
-  return withTimeLimit(earlierReplyMs, isWritten, job);
+  return withTimeLimit(longestWaitMs, isWritten, job);
 }
 
 const references: Record<string, string> = { lt: "<", gt: ">", quot: '"', "#39": "'", amp: "&" };

@@ -23,16 +23,12 @@ const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: g
 async function focusInput(
   { page, portal }: OpenChat,
   { focus, typesAnywhere }: Composer,
-  isTyping: () => Promise<boolean>,
+  forMs: number,
   job: AbortSignal,
 ): Promise<boolean> {
-  if (!page.responsive()) throw new Error("The page hangs");
-  if (!(await before(job, isTyping()))) page.focus();
-  await pause(focusDelayMs, job);
-  await before(job, page.injectScripts());
   const reach = async (script: PageScript<unknown>) =>
     page.serves(portal) && (await before(job, page.confirms(script))) && page.serves(portal);
-  for (const end = performance.now() + inputMs; performance.now() < end; await pause(retryMs, job)) {
+  for (const end = performance.now() + forMs; performance.now() < end; await pause(retryMs, job)) {
     if (await reach(focus)) return true;
   }
   if (!typesAnywhere || !(await reach({ text: "true" }))) throw new Error("There is no page to write into");
@@ -56,7 +52,16 @@ export function createSender(isTyping: () => Promise<boolean>) {
     const composer: Composer = composers[pageKind(portal)](page, question, `ql${drafts}`);
     let outcome = "send-not-ready" as Outcome;
     async function write() {
-      const focused = await focusInput(chat, composer, isTyping, job);
+      if (!page.responsive()) throw new Error("The page hangs");
+      if (!(await before(job, isTyping()))) page.focus();
+      await pause(focusDelayMs, job);
+      await before(job, page.injectScripts());
+      if (question.mayReplace && !(await before(job, question.mayReplace()))) {
+        outcome = "held-up";
+        throw new Error("A person is writing there");
+      }
+      // One that still writes a reply may take nothing until that is whole, and then that can no longer be copied.
+      const focused = await focusInput(chat, composer, question.sentByHand ? retryMs : inputMs, job);
       const here = AbortSignal.any([job, page.place()]);
       await pastePrompt(page, question.prompt, focused, here);
       await composer.prepare?.();
@@ -69,12 +74,12 @@ export function createSender(isTyping: () => Promise<boolean>) {
       outcome = await composer.send(job);
     }
     try {
-      const { here, ours } = await page.alone(write);
+      const { here, ours } = await page.oneAtATime(write);
       if (question.sentByHand) {
         await takenIn(page, "", imageDelayMs, here);
       } else {
         await composer.makeReady?.(ours, here);
-        await page.alone(() => finish(here));
+        await page.oneAtATime(() => finish(here));
       }
     } catch (error) {
       if (job.aborted) outcome = "given-up";

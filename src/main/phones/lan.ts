@@ -31,11 +31,6 @@ export interface LanServer {
 /** The end of the range that the firewall rule opens. */
 const lastOpenPort = 17910;
 
-/** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
-export const maxConnections = 1024;
-/** So that one such neighbour doesn't lock the room out. */
-export const maxConnectionsOfOne = 128;
-
 /** Opens a service's server at the first free port of its range. */
 export async function openLan(
   lan: Lan,
@@ -66,25 +61,9 @@ export async function openLan(
 }
 
 async function listen(server: Server, port: number): Promise<LanServer["close"]> {
-  /** The longest silent first, with the bytes that each had sent and received when it was last looked at. */
-  const connections = new Map<Socket, number>();
-
-  function makeRoom(): void {
-    for (const [socket, before] of connections) {
-      const bytes = socket.bytesRead + socket.bytesWritten;
-      connections.delete(socket);
-      if (bytes === before) return void socket.destroy();
-      connections.set(socket, bytes);
-    }
-  }
-
+  const connections = new Set<Socket>();
   server.on("connection", (socket) => {
-    const others = [...connections.keys()].filter(
-      ({ remoteAddress }) => remoteAddress === socket.remoteAddress,
-    );
-    if (others.length >= maxConnectionsOfOne) return void socket.destroy();
-    if (connections.size >= maxConnections) makeRoom();
-    connections.set(socket, 0);
+    connections.add(socket);
     socket.on("close", () => connections.delete(socket));
   });
   await once(server.listen(port, "0.0.0.0"), "listening");
@@ -93,7 +72,7 @@ async function listen(server: Server, port: number): Promise<LanServer["close"]>
 
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));
-    for (const socket of connections.keys()) socket.destroy();
+    for (const socket of connections) socket.destroy();
     await closed;
   };
 }

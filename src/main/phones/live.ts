@@ -1,7 +1,7 @@
 import type { ShareMode } from "../../shared/config.ts";
 import { type LinkFailure, type LinkResult, type ViewerCopy, withLang } from "../../shared/phone.ts";
 import { openLan } from "./lan.ts";
-import { joinHub } from "./liveHub.ts";
+import { joinHub, type LiveListener } from "./liveHub.ts";
 import { createLiveStream } from "./liveStream.ts";
 import { htmlType } from "./mediaTypes.ts";
 import { createOneLink, type Link } from "./oneLink.ts";
@@ -15,7 +15,7 @@ interface LiveLink extends Link {
 }
 
 /** Relays the packets of the meeting's page to the phones that watch it. */
-export function createLiveService(places: Places, tellViewers: (count: number) => void) {
+export function createLiveService(places: Places, listener: LiveListener) {
   const link = createOneLink<LiveLink>();
 
   async function startLan(
@@ -23,7 +23,7 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
     page: string,
     language: string,
   ): Promise<LiveLink | LinkFailure> {
-    const stream = createLiveStream(tellViewers);
+    const stream = createLiveStream(listener.viewers);
     const server = await openLan(places.lan, turn, {
       name: "live",
       firstPort: 17894,
@@ -31,6 +31,7 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
       server: (served) =>
         rawServer({
           maxHeadBytes: 16_384,
+          idleMs: 60_000,
           answer({ method, path }) {
             if (method !== "GET") return { status: 405 };
             if (path === served) return { status: 200, type: htmlType, fresh: true, body: Buffer.from(page) };
@@ -48,7 +49,7 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
       async close() {
         await stream.end();
         await server.close();
-        tellViewers(0);
+        listener.viewers(0);
       },
     };
   }
@@ -58,14 +59,14 @@ export function createLiveService(places: Places, tellViewers: (count: number) =
     const session = await createSession(base, "live", turn);
     if (!session) return "unreachable";
     const url = await session.storePage(page, turn);
-    const hub = await joinHub(base, session, turn, tellViewers);
+    const hub = await joinHub(base, session, turn, listener);
     if (!hub) return "unreachable";
     return {
       url,
       publish: hub.publish,
       async close() {
         await hub.close();
-        tellViewers(0);
+        listener.viewers(0);
       },
     };
   }

@@ -1,8 +1,19 @@
+import { pauseBefore } from "../../shared/phone.ts";
+import { wait } from "../../shared/wait.ts";
 import { doneBefore, doneWithin } from "../waits.ts";
 import { leaveMs, type RelaySession } from "./relay.ts";
 
-const reconnectDelaysMs = [0, 2000, 5000];
+/** A try that is not answered makes room for the next. */
+const answerMs = 15_000;
 const heartbeatMs = 5000;
+/** Unless they are told to, hubs take no more than 32 KB at once and hang up: this, and what is sent around it. */
+const alwaysTaken = 30_000;
+
+export interface LiveListener {
+  viewers(count: number): void;
+  /** Packets were lost on their way to the relay, which can be reached again: viewers need the whole page. */
+  missed(): void;
+}
 
 interface LiveHub {
   publish(packet: string): void;
@@ -10,29 +21,60 @@ interface LiveHub {
   close(): Promise<void>;
 }
 
-/** Joins the relay's hub as the host of a session; null, and the session deleted, when that fails or `turn` aborts. */
+/**
+ * Joins the relay's hub as the host of a session, and joins again whenever the connection is lost, until `turn` aborts.
+ * Null, and the session deleted, when the first try fails.
+ */
 export async function joinHub(
   base: string,
   session: RelaySession,
   turn: AbortSignal,
-  tellViewers: (count: number) => void,
+  listener: LiveListener,
 ): Promise<LiveHub | null> {
   // Large, and most meetings do without it.
   const { HubConnectionBuilder, HubConnectionState, LogLevel } = await import("@microsoft/signalr");
   const hub = new HubConnectionBuilder()
-    .withUrl(`${base}/hubs/stroke`)
-    .withAutomaticReconnect(reconnectDelaysMs)
+    .withUrl(`${base}/hubs/stroke`, { timeout: answerMs })
     .configureLogging(LogLevel.None)
     .build();
-  let heartbeat: NodeJS.Timeout | undefined;
+  const isConnected = () => hub.state === HubConnectionState.Connected;
+  /** To come back, since the relay last answered a heartbeat. */
+  let tries = 0;
+  let missed = false;
+  /** Long packets with the number of connections that were lost while they were on their way. */
+  const losses = new Map<string, number>();
 
-  /** Tells whether the relay took it. Nothing waits for a connection that is lost. */
+  /** Tells whether the relay took it. */
   async function invoke(method: string, ...args: string[]): Promise<boolean> {
-    if (hub.state !== HubConnectionState.Connected) return false;
+    if (!isConnected()) return false;
     return hub.invoke(method, session.id, session.secret, ...args).then(
       () => true,
       () => false,
     );
+  }
+
+  async function publish(packet: string): Promise<void> {
+    const lost = losses.get(packet) ?? 0;
+    // If it is what the relay hangs up at, the page that is sent anew would end there each time.
+    if (lost > 1) return;
+    const onItsWay = isConnected();
+    if (await invoke("PublishToViewers", packet)) return;
+    missed = true;
+    if (onItsWay && packet.length > alwaysTaken) losses.set(packet, lost + 1);
+  }
+
+  async function join(): Promise<void> {
+    if (!(await invoke("JoinHost")) || !missed) return;
+    missed = false;
+    listener.missed();
+  }
+
+  async function comeBack(): Promise<void> {
+    do {
+      await doneBefore(turn, wait(pauseBefore(tries++)));
+      if (turn.aborted) return;
+    } while (!(await doneBefore(turn, hub.start())));
+    await join();
   }
 
   async function close(): Promise<void> {
@@ -45,17 +87,18 @@ export async function joinHub(
   }
 
   hub.on("viewerCount", (count: unknown) => {
-    if (!turn.aborted) tellViewers(typeof count === "number" ? Math.max(0, count) : 0);
+    if (!turn.aborted) listener.viewers(typeof count === "number" ? Math.max(0, count) : 0);
   });
-  hub.onreconnected(() => {
-    if (!turn.aborted) void invoke("JoinHost");
-  });
+  hub.onclose(comeBack);
+  const heartbeat = setInterval(async () => {
+    if (await invoke("HostHeartbeat")) tries = 0;
+    else await join();
+  }, heartbeatMs);
 
   if (turn.aborted || !(await doneBefore(turn, hub.start()))) {
     await close();
     return null;
   }
-  await doneBefore(turn, invoke("JoinHost"));
-  heartbeat = setInterval(() => void invoke("HostHeartbeat"), heartbeatMs);
-  return { publish: (packet) => void invoke("PublishToViewers", packet), close };
+  await doneBefore(turn, join());
+  return { publish, close };
 }

@@ -31,7 +31,8 @@ export function createLiveStream(tellViewers: (count: number) => void) {
   const oneByOne = createJobQueue();
   /** With the bytes that may wait for each. */
   const viewers = new Map<Socket, number>();
-  const heartbeat = setInterval(() => broadcast(Buffer.from(":\n\n")), heartbeatMs);
+  /** An event, since pages don't hear of comments. */
+  const heartbeat = setInterval(() => broadcast(event("alive", "1")), heartbeatMs);
   let ended = false;
 
   function drop(viewer: Socket): void {

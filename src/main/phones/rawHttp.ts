@@ -2,6 +2,7 @@
 
 import { createServer, type Server, type Socket } from "node:net";
 import { createBodies, type ReadBody } from "./bodies.ts";
+import { createCrowd } from "./crowd.ts";
 
 export interface Head {
   /** The phone's own, or that of the router before it. */
@@ -43,13 +44,12 @@ type TakeOver = (connection: Socket) => void;
 
 interface RawService {
   maxHeadBytes: number;
-  /** None for phones that may sleep for a whole meeting. */
-  idleMs?: number;
+  /** So long a connection may be silent, unless it is taken over. */
+  idleMs: number;
   /** Null ends the connection without a word. */
-  answer(head: Head, readBody: ReadBody): Reply | TakeOver | Promise<Reply | null>;
+  answer(head: Head, readBody: ReadBody, phone: Socket): Reply | TakeOver | Promise<Reply | null>;
 }
 
-const farewellMs = 30_000;
 const headEnd = "\r\n\r\n";
 
 function parseHead(text: string, address: string): Head {
@@ -72,11 +72,13 @@ export function contentLength({ headers }: Head): number | null {
 /** What follows the head and isn't asked for is read and dropped, or a phone still sending would miss the reply. */
 export function rawServer(service: RawService): Server {
   const bodyOf = createBodies();
+  const crowd = createCrowd();
   return createServer({ allowHalfOpen: true }, (socket) => {
     // A connection that has ended no longer tells it.
     const { remoteAddress = "" } = socket;
+    const hasAsked = crowd.enter(socket);
     const cutOff = () => void socket.destroy();
-    socket.setTimeout(service.idleMs ?? 0);
+    socket.setTimeout(service.idleMs);
     socket.on("timeout", cutOff);
     socket.on("error", cutOff);
     socket.on("end", cutOff);
@@ -91,11 +93,12 @@ export function rawServer(service: RawService): Server {
         return;
       }
       socket.off("data", gather).off("end", cutOff);
+      hasAsked();
       const head = parseHead(gathered.toString("latin1", 0, end), remoteAddress);
       const body = bodyOf(socket, gathered.subarray(end + headEnd.length));
       try {
-        const reply = await service.answer(head, body.read);
-        if (typeof reply === "function") reply(socket);
+        const reply = await service.answer(head, body.read, socket);
+        if (typeof reply === "function") reply(socket.setTimeout(0));
         else if (reply) send(socket, reply);
         else cutOff();
       } catch (error) {
@@ -120,6 +123,4 @@ function send(socket: Socket, { status, type, fileName, fresh, body, headOnly }:
   socket.write(lines.join("\r\n") + headEnd);
   if (body && !headOnly) socket.write(body);
   socket.end();
-  // A phone that has left the network never ends its side.
-  if (!socket.timeout) socket.setTimeout(farewellMs);
 }

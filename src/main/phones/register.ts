@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { shell } from "electron";
 import { channels } from "../../shared/channels.ts";
-import { answer, answerWindow, push } from "../channels.ts";
+import { answer, answerWindow, listen, push } from "../channels.ts";
 import { pushToPages } from "../pageWindows.ts";
 import type { Host } from "../service.ts";
 import { createFirewall } from "./firewall.ts";
@@ -40,7 +40,10 @@ export function registerPhones({ edition, config, add }: Host): void {
   answer(channels.shareWriteFile, share.writeShareDoc);
   answer(channels.shareRemoveFile, share.removeShareDoc);
 
-  const live = createLiveService(places, (count) => pushToPages(channels.onLiveViewers, count));
+  const live = createLiveService(places, {
+    viewers: (count) => pushToPages(channels.onLiveViewers, count),
+    missed: () => pushToPages(channels.onLiveMissed),
+  });
   answer(channels.liveStart, live.startLive);
   answer(channels.livePublish, live.publish);
   answer(channels.liveStop, live.stopLive);
@@ -58,6 +61,7 @@ export function registerPhones({ edition, config, add }: Host): void {
       if (window && !window.isDestroyed()) push(window, channels.onUpload, item);
     }),
   );
+  listen(channels.uploadSettled, upload.settleUpload);
   answer(channels.uploadStop, upload.stopUpload);
   answer(channels.uploadOpenFolder, openFolder);
 

@@ -96,7 +96,11 @@ export function createSignService(places: Places, listener: SignListener) {
       triesNext: ({ code }) => code === "EADDRINUSE" || code === "EACCES",
       path: (token) => `/g/${token}`,
       server: (served) =>
-        rawServer({ maxHeadBytes: 16_384, answer: (head, readBody) => answer(head, served, readBody) }),
+        rawServer({
+          maxHeadBytes: 16_384,
+          idleMs: 60_000,
+          answer: (head, readBody) => answer(head, served, readBody),
+        }),
     });
   }
 

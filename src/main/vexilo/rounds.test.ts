@@ -3,19 +3,26 @@ import { firmwareImage } from "../../../test/boards/firmware.ts";
 import { framesOf, startService } from "../../../test/boards/frameService.ts";
 import { SimulatedFrame } from "../../../test/boards/simulatedFrame.ts";
 import { seededNumbers } from "../../../test/support/seeded.ts";
+import { cal9PointFromScreen, calNTargets, isGrid } from "../../renderer/vexilo/calibration/targets.ts";
 import { createHandover } from "./handover.ts";
 import type { TestWindowEvents } from "./windows.ts";
 
 // People press, pull and plug at random while frames are updated. ROUNDS=500 plays as many, and FIRST=7 begins with
 // the seventh.
 
+const display = { width: 1920, height: 1080 };
 const rounds = Number(process.env.ROUNDS ?? 30);
 const first = Number(process.env.FIRST ?? 1);
 const { file } = firmwareImage({ payloadLength: 400 });
+const images: Record<string, Buffer> = {
+  "image.bin": file,
+  "damaged.bin": Buffer.from(file.with(300, file[300]! ^ 1)),
+  "foreign.bin": firmwareImage({ payloadLength: 400, hardware: "XY" }).file,
+};
 
 vi.mock("node:fs/promises", async (importOriginal) => ({
   ...(await importOriginal<typeof import("node:fs/promises")>()),
-  readFile: async () => file,
+  readFile: async (path: string) => images[path],
 }));
 
 const isReset = (command: Buffer) => command.toString("hex", 0, 13) === "fda8000000" + "0100000000aa550a";
@@ -247,9 +254,9 @@ async function play(seed: number): Promise<string[]> {
 
   function watch(): void {
     const now = performance.now();
-    const { matchErr, doneErr, doneText } = service.firmStatus();
+    const { doneErr, doneText } = service.firmStatus();
     selected ||= service.getState().device?.path ?? "";
-    if (matchErr || doneErr) for (const frame of lastChosen()) warned.add(frame);
+    if (doneErr) for (const frame of lastChosen()) warned.add(frame);
     const [frame, ...others] = new Set(lastChosen());
     if (frame && doneText === "complete" && others.length === 0) warned.delete(frame);
     if (!away) return;
@@ -302,7 +309,7 @@ async function play(seed: number): Promise<string[]> {
   }
 
   const actions = {
-    start() {
+    start(image = "image.bin") {
       // A frame that is being written stays the one that is meant.
       if (!service.isFlashing()) {
         chosen.push(choose());
@@ -311,10 +318,11 @@ async function play(seed: number): Promise<string[]> {
         const [frame] = lastChosen();
         if (frame) leave(frame, selected, frame.inBootloader);
       }
-      tell(`this means ${lastChosen().map(nameOf).join(" or ")}`);
+      tell(`${image} is for ${lastChosen().map(nameOf).join(" or ")}`);
       isStopped = false;
-      void service.firmStart("image.bin");
+      void service.firmStart(image);
     },
+    startWrong: () => actions.start(pick(["damaged.bin", "foreign.bin"])),
     stop() {
       isStopped ||= service.firmStop().phase === "idle";
     },
@@ -364,6 +372,13 @@ async function play(seed: number): Promise<string[]> {
       await actions.plug();
     },
     calibrate: () => void service.calibSet("sendCal4", { pts: [{ x: below(99), y: below(99) }] }),
+    /** Somebody holds a finger at each corner, or at one of them twice. */
+    async saveCorners() {
+      const targets = calNTargets(4, false, display);
+      const held = targets.with(below(4), pick(targets));
+      const pts = cal9PointFromScreen(held, display, { reverse: 0, rotation: 0 });
+      if (isGrid(pts)) void service.calibSet("saveCalN", { modeKey: "4", pts });
+    },
     async close() {
       desk.close();
       await reopen();
@@ -392,6 +407,13 @@ async function play(seed: number): Promise<string[]> {
   await pass(2000);
   tell("the end");
   while (service.isFlashing()) await pass(1000);
+  const inUse = frames.filter(({ inBootloader }) => !inBootloader);
+  actions.startWrong();
+  await pass(70_000);
+  for (const frame of inUse) {
+    if (frame.inBootloader && !warned.has(frame))
+      faults.push(`${nameOf(frame)} was put out of service by a wrong file`);
+  }
   desk.close();
   await reopen();
   desk.close();
@@ -404,6 +426,7 @@ async function play(seed: number): Promise<string[]> {
     const { state, calibration } = frame.model;
     if (state.touchEn === 0) faults.push(`${nameOf(frame)} was left without touch`);
     if (calibration.live.cal4[0]!.x < 99) faults.push(`${nameOf(frame)} was left with points of a trial`);
+    if (!isGrid(calibration.live.cal4)) faults.push(`${nameOf(frame)} was left without a corner`);
     if (frame.handles.size > 0) faults.push(`${nameOf(frame)} is held`);
   }
   return faults.length > 0 ? [`seed ${seed}, ${isLinux ? "Linux" : "Windows"}`, ...story, ...faults] : [];

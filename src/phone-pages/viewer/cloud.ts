@@ -1,12 +1,9 @@
 import type * as HubClient from "@microsoft/signalr";
+import { pauseBefore } from "../../shared/phone.ts";
 import { sessionId } from "../page.ts";
 import { createViewer, type ViewerTexts } from "./viewer.ts";
 
 declare const signalR: typeof HubClient;
-
-const reconnectDelaysMs = [0, 2000, 5000, 10_000];
-/** After those it goes on at this pace: a phone may have slept in a pocket. */
-const laterDelayMs = 10_000;
 
 function loadScript(src: string): Promise<unknown> {
   return new Promise((onload, onerror) => {
@@ -26,9 +23,9 @@ export async function start(texts: ViewerTexts): Promise<void> {
 
   const hub = new signalR.HubConnectionBuilder()
     .withUrl("/hubs/stroke")
+    // Without an end: a phone may have slept in a pocket.
     .withAutomaticReconnect({
-      nextRetryDelayInMilliseconds: ({ previousRetryCount }) =>
-        reconnectDelaysMs[previousRetryCount] ?? laterDelayMs,
+      nextRetryDelayInMilliseconds: ({ previousRetryCount }) => pauseBefore(previousRetryCount),
     })
     .build();
 

@@ -147,7 +147,7 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
       errand.frame = announced(frame, isAccepted);
     });
     if (outcome === "refused") {
-      errand.wish = { is: "nothing" };
+      errand.wish = { is: "home" };
       return;
     }
     if (outcome === "failed") return startAgain(errand, update);

@@ -22,6 +22,8 @@ const { file: soundFile, payload } = firmwareImage();
 const sent = ({ commands }: SimulatedFrame, beginning: string) =>
   commands.filter((command) => command.toString("hex").startsWith(beginning));
 
+const isHome = (frame: SimulatedFrame) => frame.plugged && !frame.inBootloader;
+
 async function prepare(
   traits: Partial<FrameTraits> = {},
   image: Buffer | null = soundFile,
@@ -109,7 +111,8 @@ test.each<
   await service.firmStart(path);
   expect(await end()).toMatchObject(status);
   expect([frame.flashed, sent(frame, "fba002"), frame.inBootloader]).toEqual([null, [], resets]);
-  await until(() => !resets || frame.handles.size === 0);
+  await until(() => isHome(frame));
+  expect(service.firmStatus()).toMatchObject(status);
 });
 
 test("bootloaders have their own ways: a probe, a flag in the begin, packets taken in silence", async () => {
@@ -220,24 +223,21 @@ test("a start before the newly selected frame is connected isn't for the one bef
   expect([sent(frame, "fda800"), sent(other, "fda800")]).toEqual([[], []]);
 });
 
-test("a frame with a refused image is meant again, and goes back to its application with the tool", async () => {
-  const other = new SimulatedFrame({ path: "other" });
-  const { frame, service, path, end } = await prepare({}, changed(1000), other);
-  await service.connect(frame.traits.path);
-  await service.firmStart(path);
-  expect(await end()).toMatchObject({ matchText: "corrupt" });
-  expect(frame.inBootloader).toBe(true);
-  writeFileSync(path, soundFile);
-  await service.firmStart(path);
-  expect(await end()).toMatchObject({ phase: "done" });
-
-  writeFileSync(path, changed(1000));
-  await service.redetect();
-  await service.firmStart(path);
-  await end();
-  await service.shutdown();
-  expect([frame.plugged, frame.inBootloader]).toEqual([true, false]);
-});
+test.each([0, 20, 1000])(
+  "%i ms after a refused image the right one is written to the same frame",
+  async (ms) => {
+    const other = new SimulatedFrame({ path: "other" });
+    const { frame, service, path, end } = await prepare({}, changed(1000), other);
+    await service.connect(frame.traits.path);
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ matchText: "corrupt" });
+    await vi.advanceTimersByTimeAsync(ms);
+    writeFileSync(path, soundFile);
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ phase: "done" });
+    expect([frame.flashed, other.flashed]).toEqual([payload, null]);
+  },
+);
 
 test("every interface of a bootloader is tried", async () => {
   const { frame, service, path, end } = await prepare({ stuck: true });
@@ -363,7 +363,6 @@ test("a stop while the file is still being read holds", async () => {
   expect(sent(frame, "fda800")).toEqual([]);
 });
 
-const isHome = (frame: SimulatedFrame) => frame.plugged && !frame.inBootloader;
 /** Its reply never comes, though it has done what it was told. */
 const unanswered = { afterMs: 1e6 };
 

@@ -8,6 +8,7 @@ interface Calibrations {
   cal9: CalPoint[];
 }
 
+const units = 4096;
 const point = (x: number, y: number): CalPoint => ({ x, y });
 const corners = [point(128, 128), point(3968, 128), point(3968, 3968), point(128, 3968)];
 const factoryData: Calibrations = {
@@ -30,6 +31,8 @@ export function createCalibrationModel() {
     live: factoryData,
     lastSave: null as (Calibrations & { modeByte: number; time: number }) | null,
     touch: { x: 512, y: 512, valid: true },
+    /** Each time it is asked for, the touch has gone to the opposite corner, as a calibration wants it. */
+    touchMoves: true,
     win10: false,
     area: [1890, 1062, 20, 20],
   };
@@ -63,7 +66,9 @@ export function createCalibrationModel() {
         if (asked[5] !== 0) state.win10 = asked[6] !== 0;
         return { 5: state.win10 };
       case 0x08:
-        return touch.valid ? { 5: MARK, 8: le16(touch.x), 10: le16(touch.y) } : {};
+        if (!touch.valid) return {};
+        if (state.touchMoves) state.touch = { ...touch, x: units - touch.x, y: units - touch.y };
+        return { 5: MARK, 8: le16(touch.x), 10: le16(touch.y) };
       case 0x09:
         if (asked[5] === 1) return { 5: MARK, 8: state.area.flatMap((value) => [...f32(value)]) };
         state.area = [8, 12, 16, 20].map((at) => asked.readFloatLE(at));

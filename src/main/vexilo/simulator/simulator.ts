@@ -28,8 +28,8 @@ export function createSimulator(isEnabled: () => boolean) {
   const model = createFrameModel();
   const logs: LogEntry[] = [];
 
-  function log(command: Buffer, reply: Buffer | null): void {
-    const { live, touch } = model.calibration;
+  function log(command: Buffer, reply: Buffer | null, touch: LogEntry["touch"]): void {
+    const { live } = model.calibration;
     const cmdHex = hexBuf(command, loggedBytes);
     const replyHex = reply ? hexBuf(reply, loggedBytes) : "";
     const decoded = decodeCommand(command, touch);
@@ -57,8 +57,9 @@ export function createSimulator(isEnabled: () => boolean) {
       async transact(command, _waitMs, options) {
         if (!running || options?.signal?.aborted || command.length !== REPORT_LENGTH) return null;
         options?.onSend?.();
+        const { touch } = model.calibration;
         const reply = model.handleCommand(command);
-        log(command, reply);
+        log(command, reply, touch);
         return reply;
       },
     };

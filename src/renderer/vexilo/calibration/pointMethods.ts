@@ -11,6 +11,8 @@ import {
   calNTargets,
   DEFAULT_CAL2,
   defaultCalNPts,
+  isGrid,
+  isRectangle,
   type Orientation,
   TOUR,
   toDeviceUnits,
@@ -42,7 +44,7 @@ export function openCal2(finish: Finish): Screen {
     },
     async compute() {
       const data = cal2FromCorners(corners[0]!, corners[1]!);
-      return () => callSet("saveCal2", data);
+      return isRectangle(data) ? () => callSet("saveCal2", data) : null;
     },
   };
   return createPointScreen(method, finish);
@@ -73,6 +75,7 @@ export function openCalMulti(modeKey: "4" | "9", win10: boolean, finish: Finish)
     },
     async compute(size) {
       const pts = cal9PointFromScreen(bySlot, size, orientation);
+      if (!isGrid(pts)) return null;
       // In force at once, so that the question's buttons can be hit. Saving sends them again.
       await send(pts);
       return () => callSet("saveCalN", { modeKey, pts });

@@ -11,6 +11,8 @@ import { callSet } from "./actions.ts";
 import { attachHoldPointer } from "./holdPointer.ts";
 import { type Finish, obeyed, type Screen } from "./screen.ts";
 
+type Store = () => Promise<Outcome<unknown, string>>;
+
 export interface PointMethod {
   modeKey: CalModeKey;
   /** In the order they are taken. */
@@ -26,8 +28,8 @@ export interface PointMethod {
   isRaw?: boolean;
   /** False when the point has to be pressed again. */
   take(step: number, at: StagePoint, size: StageSize): Promise<boolean>;
-  /** After the last point; gives what stores the result. */
-  compute(size: StageSize): Promise<() => Promise<Outcome<unknown, string>>>;
+  /** After the last point; gives what stores the result, or null if no display has such points. */
+  compute(size: StageSize): Promise<Store | null>;
 }
 
 const RING_TICK_MS = 120;
@@ -86,7 +88,7 @@ function paintTargets(
 export function createPointScreen(method: PointMethod, finish: Finish, ...extras: HTMLElement[]): Screen {
   let step = 0;
   /** Set while there is a result that is not stored. */
-  let store: Awaited<ReturnType<PointMethod["compute"]>> | null = null;
+  let store: Store | null = null;
   /** Points that are taken through an older calibration give a wrong one. */
   let hasDefaults = false;
   let isOver = false;
@@ -143,8 +145,11 @@ export function createPointScreen(method: PointMethod, finish: Finish, ...extras
     const size = stage.size();
     if (!(await method.take(step, at, size))) return;
     if (step + 1 < method.targets(size).length) return goTo(step + 1);
-    store = await method.compute(size);
-    await leave();
+    const result = await method.compute(size);
+    if (result) {
+      store = result;
+      await leave();
+    }
     if (!isOver) goTo(0);
   }
 

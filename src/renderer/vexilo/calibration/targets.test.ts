@@ -1,9 +1,14 @@
 import { describe, expect, test } from "vitest";
+import { seededNumbers } from "../../../../test/support/seeded.ts";
+import type { StagePoint } from "../stage/stage.ts";
 import { STILL_TICK_MS, shakeOf, watchStillness } from "./stillness.ts";
 import {
+  cal2FromCorners,
   cal9PointFromScreen,
   calNTargets,
   defaultCalNPts,
+  isGrid,
+  isRectangle,
   pressureTargetAt,
   TOUR,
   trimDelta,
@@ -43,6 +48,40 @@ describe("the 4- and 9-point screens", () => {
     }
   });
 });
+
+test.each([
+  ["opposite corners of a turned frame", [900, 300], [400, 700], true],
+  ["twice the same target", [512, 512], [650, 400], false],
+  ["the wrong corner", [512, 512], [3584, 600], false],
+] as const)("two points at %s are a display's: %s", (_where, [x, y], [otherX, otherY], expected) => {
+  expect(isRectangle(cal2FromCorners({ x, y }, { x: otherX, y: otherY }))).toBe(expected);
+});
+
+test.each([4, 9] as const)(
+  "of %i points one at another target shows, and a careless hand doesn't",
+  (count) => {
+    const { below } = seededNumbers(count);
+    const targets = calNTargets(count, false, screen);
+    const inUnits = (points: StagePoint[]) =>
+      cal9PointFromScreen(points, screen, { reverse: 0, rotation: 0 });
+    for (const turn of [
+      ({ x, y }: StagePoint) => ({ x, y }),
+      ({ x, y }: StagePoint) => ({ x: screen.width - x, y }),
+      ({ x, y }: StagePoint) => ({ x: screen.width - x, y: screen.height - y }),
+      ({ x, y }: StagePoint) => ({ x: (y * 16) / 9, y: (x * 9) / 16 }),
+    ]) {
+      const careless = targets
+        .map(turn)
+        .map(({ x, y }) => ({ x: x + below(60) - 30, y: y + below(60) - 30 }));
+      expect(isGrid(inUnits(careless))).toBe(true);
+      for (const [slot] of targets.entries()) {
+        for (const other of careless.toSpliced(slot, 1)) {
+          expect(isGrid(inUnits(careless.with(slot, other)))).toBe(false);
+        }
+      }
+    }
+  },
+);
 
 test.each([
   ["x1", -1, false, { dx1: 5 }],

@@ -73,6 +73,30 @@ export const cal2FromCorners = (a: CalPoint, b: CalPoint): CalData2 => ({
   rightY: Math.max(a.y, b.y),
 });
 
+/** A second press at the same target, or one at the wrong corner, leaves less than this between two sides. */
+const LEAST_SIDE = UNITS / 16;
+
+export const isRectangle = ({ leftX, leftY, rightX, rightY }: CalData2): boolean =>
+  Math.min(rightX - leftX, rightY - leftY) >= LEAST_SIDE;
+
+const LEAST_AREA = (UNITS / 4) ** 2;
+/** Nobody misses a target by so much, and no frame is so far out. */
+const MOST_STRAY = UNITS / 8;
+
+/** Whether the points, by slot, lie as on a display: each where three of the corners expect it, however that is turned. */
+export function isGrid(points: readonly CalPoint[]): boolean {
+  const [first, second, fourth] = [points[0]!, points[1]!, points[3]!];
+  const column = { x: (second.x - first.x) / 2, y: (second.y - first.y) / 2 };
+  const row = { x: (fourth.x - first.x) / 2, y: (fourth.y - first.y) / 2 };
+  if (4 * Math.abs(column.x * row.y - column.y * row.x) < LEAST_AREA) return false;
+  return points.every(({ x, y }, slot) => {
+    const [columns, rows] = SLOT_PLACES[slot]!;
+    const strayX = first.x + columns * column.x + rows * row.x - x;
+    const strayY = first.y + columns * column.y + rows * row.y - y;
+    return Math.hypot(strayX, strayY) <= MOST_STRAY;
+  });
+}
+
 export const toDeviceUnits = ({ x, y }: StagePoint, { width, height }: StageSize): CalPoint => ({
   x: Math.trunc((x * UNITS) / (width || 1)),
   y: Math.trunc((y * UNITS) / (height || 1)),

@@ -109,6 +109,7 @@ function startPage(): void {
       if (on && drawing) doc.pages[0]!.strokes.push(drawing);
       if (on) drawing = undefined;
     },
+    withoutArrivals: (work) => work(),
     beforeLongJob: () => keeper.keepNow(),
     handOver: (...text) => keeper.handOver(...text),
     importPdf: async () => {},

@@ -19,6 +19,8 @@ export interface Broadcast {
   recolor(): void;
   /** The canvas may have another size. */
   measure(): void;
+  /** Packets were lost after they had been sent. */
+  renew(): void;
   /** What has not been sent yet never is. */
   end(): void;
 }
@@ -85,6 +87,11 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
     timer = setTimeout(publishSnapshot, snapshotMs);
   }
 
+  function renew(): void {
+    publishStyle();
+    scheduleSnapshot();
+  }
+
   publishStyle();
   publishSnapshot();
 
@@ -99,9 +106,9 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
       const now = measured();
       if (!now || (now.width === paper.width && now.height === paper.height)) return;
       paper = now;
-      publishStyle();
-      scheduleSnapshot();
+      renew();
     },
+    renew,
     end() {
       clearTimeout(timer);
       queue = [];

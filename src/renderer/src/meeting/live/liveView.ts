@@ -95,6 +95,7 @@ export function createMeetingLive(page: MeetingPage): MeetingFeature {
   liveBadge.append(badgeLabel);
   liveBadge.addEventListener("click", toggle);
   api.onLiveViewers(showViewers);
+  api.onLiveMissed(() => running?.broadcast.renew());
 
   return {
     commands: { live: toggle },

@@ -1,0 +1,101 @@
+import type { InputContent } from "../../shared/chatScripts.ts";
+import { asText } from "../../shared/json.ts";
+import { wait } from "../../shared/wait.ts";
+import type { ChatPage } from "./chatPage.ts";
+import { pageScript } from "./pageScripts.ts";
+import { isWriting } from "./readers.ts";
+import { poll } from "./replyWaits.ts";
+import { asRecord } from "./requests.ts";
+
+/** A page gives only its latest reply, so the next question leaves it for so long to who wants to copy it. */
+const copyMs = 10_000;
+/** Some pages show it late that they have begun to answer what a person has sent. */
+const signMs = 2000;
+const followMs = 500;
+
+/** What keeps a question from the page: a reply that is being written, or words of the teacher's in the input. */
+type Hindrance = "writing" | "draft";
+
+async function inputContent(page: ChatPage): Promise<InputContent | null> {
+  const { words, pictures } = asRecord(await page.run(pageScript("inputContent")));
+  return typeof pictures === "number" ? { words: asText(words), pictures } : null;
+}
+
+/** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
+export function createTurns() {
+  /** What the input held when a question last had nothing to wait for. Whatever else comes there is the teacher's. */
+  let old: Promise<InputContent | null> = Promise.resolve(null);
+  /** When the page is free for the next question, as far as is known. */
+  let freeAt = 0;
+  /** Stands for the choice of the model whose page that is. */
+  let model: AbortSignal | null = null;
+  let sent = 0;
+
+  const isFree = () => performance.now() >= freeAt;
+  function keepFor(ms: number): void {
+    freeAt = Math.max(freeAt, performance.now() + ms);
+  }
+
+  async function holdsDraft(page: ChatPage): Promise<boolean> {
+    const [before, now] = [await old, await inputContent(page)];
+    // Some build their input late, with the draft that they have kept.
+    if (!before) old = Promise.resolve(now);
+    if (!before || !now) return false;
+    return (now.words !== "" && now.words !== before.words) || now.pictures > before.pictures;
+  }
+
+  async function look(page: ChatPage): Promise<Hindrance | null> {
+    // One that doesn't answer at once may be busy with writing.
+    const writing = await isWriting(page).catch(() => (page.url() ? "silent" : false));
+    if (writing) keepFor(copyMs);
+    if (writing !== "silent" && (await holdsDraft(page).catch(() => false))) {
+      keepFor(signMs);
+      return "draft";
+    }
+    return writing ? "writing" : null;
+  }
+
+  /** So it is known since when the reply is whole. */
+  async function follow(page: ChatPage): Promise<void> {
+    for (const own = ++sent; own === sent && !isFree(); await wait(followMs)) {
+      if (await isWriting(page).catch(() => false)) keepFor(copyMs);
+    }
+  }
+
+  return {
+    holdsDraft,
+
+    /** As soon as a question is asked, which may be long before its turn. */
+    noteQuestion(page: ChatPage | null, chosen: AbortSignal): void {
+      if (chosen !== model) freeAt = 0;
+      model = chosen;
+      if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
+    },
+
+    /** Until the page is free for a question. Once its time is over, tells what still keeps it from there. */
+    waitForTurn: (
+      page: ChatPage,
+      time: AbortSignal,
+      job: AbortSignal,
+    ): Promise<Hindrance | null | undefined> =>
+      poll(page, Number.POSITIVE_INFINITY, job, async () => {
+        const hindrance = await look(page);
+        if (hindrance && time.aborted) return hindrance;
+        return isFree() ? null : undefined;
+      }),
+
+    begin(): void {
+      freeAt = Number.POSITIVE_INFINITY;
+    },
+    end(page: ChatPage, isSent: boolean): void {
+      freeAt = 0;
+      if (!isSent) return;
+      keepFor(copyMs);
+      void follow(page);
+    },
+
+    noteCopied(): void {
+      freeAt = 0;
+    },
+  };
+}
