@@ -97,6 +97,8 @@ export const channels = {
   uploadStop: request<[], void>("upload:stop"),
   uploadOpenFolder: request<[folder: string], void>("upload:open-folder"),
   onUpload: event<[item: UploadItem]>("upload:received"),
+  /** Whether a text or picture from a phone lies on the board now; the phone waits for this. */
+  uploadSettled: message<[id: string, placed: boolean]>("upload:settled"),
 
   onBoardsChanged: event<[snapshot: BoardRosterSnapshot]>("boards:changed"),
   onBoardsFrame: event<[frame: BoardFrame]>("boards:frame"),

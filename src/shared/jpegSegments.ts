@@ -1,8 +1,8 @@
-// The header of a JPEG, read without decoding anything: a small file can claim a size that takes gigabytes to open.
+// The pieces of a JPEG, read without decoding anything: a small file can claim a size that takes gigabytes to open.
 
 import type { Size } from "./size.ts";
 
-interface JpegSegment {
+export interface JpegSegment {
   marker: number;
   /** Where the marker's own byte stands. */
   at: number;
@@ -10,7 +10,13 @@ interface JpegSegment {
   afterGap: boolean;
 }
 
-export const jpegMarkers = { baselineFrame: 0xc0, progressiveFrame: 0xc2, scan: 0xda, quality: 0xdb };
+export const jpegMarkers = {
+  baselineFrame: 0xc0,
+  progressiveFrame: 0xc2,
+  end: 0xd9,
+  scan: 0xda,
+  quality: 0xdb,
+};
 
 /** Cameras write some dozens; a crafted file could hold millions, and the pens would wait while they are read. */
 const maxSteps = 4000;
@@ -19,13 +25,17 @@ const maxSteps = 4000;
 export const viewOf = (file: Uint8Array): DataView =>
   new DataView(file.buffer, file.byteOffset, file.byteLength);
 
-/** The segments after the start mark, as a decoder finds them. Throws where the bytes end. */
-export function* jpegSegments(file: Uint8Array): Generator<JpegSegment> {
+/**
+ * The segments after the start mark, as a decoder finds them. Throws where the bytes end. Pixels are full of bytes that
+ * look like a mark: whoever is after the segments behind them needs more steps, and the time for that.
+ */
+export function* jpegSegments(file: Uint8Array, most = maxSteps): Generator<JpegSegment> {
   const data = viewOf(file);
-  for (let step = 0, end = 2, at = end; step < maxSteps; step++) {
+  for (let step = 0, end = 2, at = end; step < most; step++) {
     at = file.indexOf(0xff, at) + 1;
     if (at === 0) return;
     const marker = data.getUint8(at);
+    if (marker === jpegMarkers.end) return;
     // These have no length. Taken for segments, they could hide the size that a decoder goes by.
     if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd9) || marker === 0xff) continue;
     yield { marker, at, afterGap: at !== end + 1 };

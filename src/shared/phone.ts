@@ -172,11 +172,12 @@ export const maxImageBytes = 8 * 2 ** 20;
 export const maxFileBytes = 50 * 2 ** 20;
 export const maxTextLength = 4000;
 
+/** What has an id is answered with `uploadSettled`. */
 export type UploadItem =
-  | { kind: "image"; base64: string }
+  | { kind: "image"; id: string; base64: string }
   /** A large picture comes in parts, so that pens needn't wait for it; "image" brings the last of them. */
   | { kind: "image-part"; base64: string }
-  | { kind: "text"; text: string }
+  | { kind: "text"; id: string; text: string }
   | { kind: "file"; name: string; folder: string }
   | { kind: "file-error" }
   | { kind: "closed" };

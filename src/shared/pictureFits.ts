@@ -1,11 +1,14 @@
 // The size that a picture's file claims, read without decoding anything: a small file can claim one that takes gigabytes.
 
-import { jpegFrameSize, jpegMarkers, jpegSegments, viewOf } from "./jpegSegments.ts";
+import { type JpegSegment, jpegFrameSize, jpegMarkers, jpegSegments, viewOf } from "./jpegSegments.ts";
 
 /** A 64-megapixel photo passes. Whoever opens a picture needs four bytes for each pixel. */
 const maxPixels = 2 ** 26;
 /** Far more than a picture has before or between its pixels; a crafted file could hold millions. */
 export const maxPieces = 10_000;
+
+/** A decoder goes over all pixels for each scan of a JPEG. Programs write eighteen at most. */
+const maxScannedPixels = 20 * maxPixels;
 
 const fits = (width: number, height: number) => width * height <= maxPixels;
 
@@ -21,18 +24,40 @@ export function pictureFits(file: Uint8Array): boolean {
   return /^RIFF.{4}WEBP/s.test(start) && webpFits(start.slice(12), data);
 }
 
+const isFrame = ({ marker }: JpegSegment) =>
+  marker >= jpegMarkers.baselineFrame && marker <= jpegMarkers.progressiveFrame;
+
 function jpegFits(file: Uint8Array): boolean {
   let sized = false;
   for (const segment of jpegSegments(file)) {
-    const { marker } = segment;
-    if (marker === jpegMarkers.scan) return sized;
-    if (marker >= jpegMarkers.baselineFrame && marker <= jpegMarkers.progressiveFrame) {
+    if (segment.marker === jpegMarkers.scan) return sized;
+    if (isFrame(segment)) {
       const { width, height } = jpegFrameSize(file, segment);
       if (width * height === 0 || !fits(width, height)) break;
       sized = true;
     }
   }
   return false;
+}
+
+/**
+ * False for a JPEG whose scans would keep a decoder busy for minutes; nothing can stop one that has begun. This looks
+ * through the whole file, which may take too long for the host.
+ */
+export function scansFit(file: Uint8Array): boolean {
+  let [pixels, scanned] = [0, 0];
+  try {
+    for (const segment of file[0] === 0xff ? jpegSegments(file, Infinity) : []) {
+      if (isFrame(segment)) {
+        const { width, height } = jpegFrameSize(file, segment);
+        pixels = width * height;
+      } else if (segment.marker === jpegMarkers.scan) scanned += pixels;
+      if (scanned > maxScannedPixels) return false;
+    }
+  } catch {
+    // It was cut short, and has no more of them.
+  }
+  return true;
 }
 
 /** Decoders widen the picture to hold its first frame, whatever size the file begins with. */

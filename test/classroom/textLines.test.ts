@@ -128,7 +128,6 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       refresh() {},
       selectImage() {},
       selectImages() {},
-      isHand: () => false,
       selectText() {},
     };
     const shown = () => currentPage(doc).texts[0]!;
@@ -151,11 +150,7 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
           async () => true,
         );
       }
-      if (by === "phone") {
-        const arrivals = createArrivals(host);
-        arrivals.text(text);
-        await arrivals.placed();
-      }
+      if (by === "phone") await createArrivals(host).text(text);
       let font = writtenFont();
       for (const { on: display, change } of changes) {
         showOn(display);

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { blackPng } from "../phones/wire.ts";
+import { blackPng, scannedJpeg } from "../phones/wire.ts";
 import { openSourcePage, type SourcePage } from "../support/page.ts";
 
 let source: SourcePage;
@@ -92,7 +92,6 @@ test.each(["phone", "chat"])(
           refresh() {},
           selectImage() {},
           selectImages() {},
-          isHand: () => false,
           selectText() {},
         },
       };
@@ -104,8 +103,7 @@ test.each(["phone", "chat"])(
       const data = (await (await print.convertToBlob()).bytes()).toBase64();
 
       const arrivals = createArrivals(host);
-      if (sender === "phone") arrivals.image(data);
-      await arrivals.placed();
+      if (sender === "phone") await arrivals.image(data);
       const images = [{ data, addresses: [] }];
       const reply = { text: { shown: "" }, images, includeImages: true, id: 1 };
       if (sender === "chat") await placeAiReply(host, reply, async () => true);
@@ -169,9 +167,10 @@ test("every thin line of a slide leaves its trace on the thumbnail", async () =>
   expect(Math.max(...darkest)).toBeLessThan(240);
 });
 
-test("a picture that would fill the memory is left out, and the rest of its page is drawn", async () => {
-  // With more pixels than a photo of 64 megapixels.
-  const huge = blackPng(8200, 8200).toString("base64");
+test.each([
+  ["fill the memory", () => blackPng(8200, 8200)],
+  ["take minutes to decode", () => scannedJpeg(8000, 8000, 90)],
+])("a picture that would %s is left out, and the rest of its page is drawn", async (_name, make) => {
   const colors = await source.page.evaluate(async (huge) => {
     const [{ drawPageBackground, drawPageImages, withPagePictures }, { createPage }] = await Promise.all([
       load<typeof import("../../src/renderer/src/document/images.ts")>("/src/document/images.ts"),
@@ -188,8 +187,26 @@ test("a picture that would fill the memory is left out, and the rest of its page
       drawPageImages(window.surface, images);
     });
     return [window.colorAt(10, 10), window.colorAt(100, 150), window.colorAt(300, 150)];
-  }, huge);
+  }, make().toString("base64"));
   expect(colors).toEqual(["0,0,0,0", "0,0,0,0", "255,0,0,255"]);
+});
+
+test("nobody waits longer than ten seconds for a picture", async () => {
+  const outcome = await source.page.evaluate(async (picture) => {
+    const { openPicture } =
+      await load<typeof import("../../src/renderer/src/document/png.ts")>("/src/document/png.ts");
+    const { createImageBitmap, setTimeout } = window;
+    try {
+      Object.assign(window, {
+        createImageBitmap: () => new Promise(() => {}),
+        setTimeout: (run: () => void, ms: number) => setTimeout(run, ms === 10_000 ? 0 : ms),
+      });
+      return await openPicture(picture).catch(() => "given up");
+    } finally {
+      Object.assign(window, { createImageBitmap, setTimeout });
+    }
+  }, blackPng(8, 8).toString("base64"));
+  expect(outcome).toBe("given up");
 });
 
 test("pictures from outside become PNGs; anything else is refused", async () => {

@@ -37,8 +37,8 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
       selectImage() {},
     });
     const count = 30;
-    for (let phone = 0; phone < count; phone++) arrivals.text(`${phone} ${"All my homework. ".repeat(230)}`);
-    await arrivals.placed();
+    const words = "All my homework. ".repeat(230);
+    await Promise.all(Array.from({ length: count }, (_, phone) => arrivals.text(`${phone} ${words}`)));
     const placed = doc.pages[0]!.texts.map(({ text }) => parseInt(text, 10));
     measured = 0;
     texts.paint();
@@ -71,9 +71,8 @@ test("a long text lies on the board with all its lines, and the longest still be
       selectImage() {},
     });
     for (const letters of [600, 600, 4000, 40, 600, 4000, 600, 40, 40, 600, 600, 600]) {
-      arrivals.text("All my homework. ".repeat(240).slice(0, letters));
+      await arrivals.text("All my homework. ".repeat(240).slice(0, letters));
     }
-    await arrivals.placed();
     return doc.pages[0]!.texts;
   });
   const left = ({ centerX, width }: PageText) => centerX - width / 2;
@@ -84,4 +83,34 @@ test("a long text lies on the board with all its lines, and the longest still be
   expect(Math.max(...whole.map((text) => top(text) + text.height))).toBeLessThanOrEqual(720);
   const places = new Set(texts.map(({ centerX, centerY }) => `${centerX} ${centerY}`));
   expect(places.size).toBe(texts.length);
+});
+
+test("what arrives while the lesson makes way for another lies on that one", async () => {
+  const board = await openBoard();
+  const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
+    const { createArrivals } = await load<
+      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
+    >("/src/classroom/upload/arrivals.ts");
+    const { createPage } =
+      await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
+    const arrivals = createArrivals({
+      doc,
+      history,
+      board: canvas,
+      boardColor: () => settings.boardColor,
+      paint: texts.paint,
+      refresh() {},
+      selectImage() {},
+    });
+    arrivals.hold(true);
+    const placing = arrivals.text("Here");
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+    const before = doc.pages[0]!.texts.length;
+    arrivals.hold(false);
+    // Whoever asked goes on after that.
+    await Promise.resolve();
+    doc.pages = [createPage()];
+    return [before, await placing, doc.pages[0]!.texts.length];
+  });
+  expect(texts).toEqual([0, true, 1]);
 });

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { PDFDocument } from "pdf-lib";
 import type { Page } from "playwright-core";
@@ -13,7 +13,7 @@ import { useHands } from "../support/hands.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
 import { startRelay } from "./relay.ts";
-import { blackPng, connectTo, isDead, linkOf, onLoopback, statusOf, watch } from "./wire.ts";
+import { blackPng, connectTo, isDead, linkOf, onLoopback, scannedJpeg, statusOf, watch } from "./wire.ts";
 
 let phones: Phones;
 beforeAll(async () => {
@@ -126,6 +126,59 @@ onNetwork("a class gets the board as a PDF, and sends a photo, a text and files 
   await board.locator("#upload-close").click();
   await expect.poll(() => isDead(link)).toBe(true);
 });
+
+onNetwork(
+  "photos told as uploaded are on the board, and those cut off by the end of the link aren't",
+  async () => {
+    const program = await startWith({});
+    const board = await program.board();
+    const hands = await useHands(board);
+    await hands.press("upload");
+    const link = await scan(board.locator("#upload-qr-code"));
+    const send = (photo: Buffer) =>
+      statusOf(link, {
+        method: "POST",
+        headers: { "Content-Type": "image/jpeg" },
+        body: new Blob([Uint8Array.from(photo)]),
+      });
+
+    expect(await send(scannedJpeg(8000, 8000, 90))).toBe(400);
+
+    // No picture is converted until it is let through.
+    const gate = await board.evaluateHandle(() => {
+      const gate = { held: 0, open() {} };
+      const { Worker } = window;
+      window.Worker = class extends Worker {
+        constructor(url: string | URL, options?: WorkerOptions) {
+          super(url, options);
+          if (!String(url).includes("pictureWorker")) return;
+          this.postMessage = (message: unknown) => {
+            gate.held++;
+            gate.open = () => super.postMessage(message);
+          };
+        }
+      };
+      return gate;
+    });
+    const held = () => gate.evaluate((gate) => gate.held);
+    const answers: number[] = [];
+    void send(blackPng(40, 30)).then((status) => answers.push(status));
+    await expect.poll(held).toBe(1);
+    await board.evaluate(() => window.api?.loadConfig());
+    expect(answers).toEqual([]);
+    await gate.evaluate((gate) => gate.open());
+    await expect.poll(() => answers).toEqual([200]);
+
+    void send(blackPng(50, 30)).then((status) => answers.push(status));
+    await expect.poll(held).toBe(2);
+    await board.locator("#upload-close").click();
+    await expect.poll(() => answers).toEqual([200, 0]);
+    await gate.evaluate((gate) => gate.open());
+    await program.quit();
+    const session = readFileSync(join(program.folders.userData, "classroom-session.json"), "utf8");
+    expect(session.match(/\bPngBase64/g)).toHaveLength(1);
+  },
+);
 
 onNetwork("photos leave the tool in a hand that draws, and are selected for one that rests", async () => {
   const board = await (await startWith({})).board();

@@ -50,7 +50,12 @@ export async function startServices({ language = "en", pascalCase = false } = {}
     share: (mode: ShareMode = "lan") => share.startShare(pdf, "20260307-0905.pdf", mode),
     live: (mode: ShareMode = "lan") => live.startLive(mode, language, viewerCopy()),
     sign: (mode: ShareMode = "lan") => sign.startSign(mode, language, signPageCopy()),
-    upload: () => upload.startUpload(uploadCopy(), (item) => told.items.push(item)),
+    /** The page puts everything on the board at once, unless told otherwise. */
+    upload: (place: (id: string) => unknown = (id) => upload.settleUpload(id, true)) =>
+      upload.startUpload(uploadCopy(), (item) => {
+        told.items.push(item);
+        if ("id" in item) place(item.id);
+      }),
   };
   const stop = {
     share: share.stopShare,

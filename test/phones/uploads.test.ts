@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
+import { maxConnections } from "../../src/main/phones/crowd.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -48,8 +48,8 @@ test("each request gets its answer, a refusal without waiting for the body", asy
     expect([Number(head.split(" ")[1]), body], String(pieces[0])).toEqual([status, words]);
   }
   expect(told.items).toEqual([
-    { kind: "text", text: " 板" },
-    { kind: "image", base64: png.toString("base64") },
+    { kind: "text", id: expect.any(String), text: " 板" },
+    { kind: "image", id: expect.any(String), base64: png.toString("base64") },
   ]);
 });
 
@@ -57,6 +57,70 @@ test("a phone that goes on sending still hears why it is refused", async () => {
   const link = linkOf(await (await startServices()).start.upload());
   const body = new Uint8Array(20 * 2 ** 20);
   expect(await statusOf(link, { method: "POST", headers: { "Content-Type": "image/png" }, body })).toBe(413);
+});
+
+test("the page gets no more than it puts on the board, and each phone its answer then", async () => {
+  const { start, upload, told } = await startServices();
+  const link = linkOf(await start.upload(() => {}));
+  const answers: number[] = [];
+  for (let phone = 0; phone < 4; phone++) {
+    void statusOf(link, { method: "POST", headers: { "Content-Type": "text/plain" }, body: `${phone}` }).then(
+      (status) => answers.push(status),
+    );
+  }
+  const ids = () => told.items.flatMap((item) => ("id" in item ? [item.id] : []));
+  await expect.poll(ids).toHaveLength(2);
+  upload.settleUpload(ids()[1]!, true);
+  await expect.poll(() => answers).toEqual([200]);
+  expect(ids()).toHaveLength(2);
+  upload.settleUpload(ids()[0]!, false);
+  await expect.poll(() => answers).toEqual([200, 500]);
+  await expect.poll(ids).toHaveLength(4);
+});
+
+test.each([
+  ["before its answer came", false],
+  ["before it had read its answer", true],
+])("a photo of a phone that left %s lies there once when it is sent again", async (_when, answered) => {
+  const { start, upload, told } = await startServices();
+  const ids: string[] = [];
+  const link = linkOf(await start.upload((id) => ids.push(id)));
+  const post = (type: string, body: Uint8Array<ArrayBuffer>) =>
+    statusOf(link, { method: "POST", headers: { "Content-Type": type }, body: new Blob([body]) });
+  async function settled(request: Promise<number>): Promise<number> {
+    let answered = false;
+    void request.finally(() => {
+      answered = true;
+    });
+    await expect
+      .poll(() => {
+        for (const id of ids.splice(0)) upload.settleUpload(id, true);
+        return answered;
+      })
+      .toBe(true);
+    return request;
+  }
+
+  const png = Uint8Array.from(blackPng(40, 30));
+  const phone = await connectTo(link);
+  phone.pause();
+  phone.write(
+    `POST ${new URL(link).pathname} HTTP/1.1\r\nContent-Type: image/png\r\nContent-Length: ${png.length}\r\n\r\n`,
+  );
+  phone.write(png);
+  await expect.poll(() => ids).toHaveLength(1);
+  // What comes later is answered later.
+  if (answered) expect(await settled(post("text/plain", Buffer.from("later")))).toBe(200);
+  // What has arrived unread is refused by a phone's system.
+  if (answered) phone.resetAndDestroy();
+  else phone.destroy();
+  expect(await settled(post("image/png", png))).toBe(200);
+  const photos = () => told.items.filter(({ kind }) => kind === "image").length;
+  expect(photos()).toBe(1);
+
+  expect(await settled(post("image/png", png))).toBe(200);
+  expect(await settled(post("image/png", png))).toBe(200);
+  expect(photos()).toBe(3);
 });
 
 test("files of one name that arrive at once all survive, and one that can't be saved is no success", async () => {
@@ -113,18 +177,21 @@ const connectFrom = (neighbour: number, link: string) =>
   }).on("error", () => {});
 
 test.runIf(process.platform === "linux")(
-  "silent neighbours can hold only so many connections, and lock nobody out",
+  "a neighbour can hold only so many connections, and takes them from nobody else",
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
-    const neighbours = maxConnections / maxConnectionsOfOne;
-    const held = [];
+    const other = connectFrom(2, link).resume();
+    await once(other, "connect");
+    const held: Socket[] = [];
     for (let count = 0; count < maxConnections; count++) {
-      held.push(connectFrom(2 + (count % neighbours), link).resume());
+      held.push(connectFrom(3, link).resume());
       await once(held.at(-1)!, "connect");
     }
-    connectFrom(3, link);
-    await once(held[1]!, "close");
+    await expect.poll(() => held[0]?.closed).toBe(true);
     expect(await statusOf(link)).toBe(200);
+    other.write(`GET ${new URL(link).pathname} HTTP/1.1\r\n\r\n`);
+    await once(other, "end");
+    expect(other.bytesRead).toBeGreaterThan(1000);
   },
 );
 

@@ -77,3 +77,19 @@ export function blackPng(width: number, height: number): Buffer {
     chunk("IEND", Buffer.alloc(0)),
   ]);
 }
+
+/** A small file of a large grey JPEG that a decoder goes over as many times as it has scans. */
+export function scannedJpeg(width: number, height: number, scans: number): Buffer {
+  const size = Buffer.alloc(4);
+  size.writeUInt16BE(height);
+  size.writeUInt16BE(width, 2);
+  const hex = (text: string) => Buffer.from(text.replaceAll(" ", ""), "hex");
+  const onlyCode = `01 ${"00".repeat(15)} 00`;
+  return Buffer.concat([
+    hex(`ffd8 ffdb 0043 00 ${"01".repeat(64)} ffc2 0011 08`),
+    size,
+    hex(`03 011100 021100 031100 ffc4 0014 00 ${onlyCode}`),
+    ...Array(scans).fill(hex("ffda 000c 03 0100 0200 0300 000000")),
+    hex("ffd9"),
+  ]);
+}

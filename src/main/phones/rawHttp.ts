@@ -47,7 +47,7 @@ interface RawService {
   /** So long a connection may be silent, unless it is taken over. */
   idleMs: number;
   /** Null ends the connection without a word. */
-  answer(head: Head, readBody: ReadBody): Reply | TakeOver | Promise<Reply | null>;
+  answer(head: Head, readBody: ReadBody, phone: Socket): Reply | TakeOver | Promise<Reply | null>;
 }
 
 const headEnd = "\r\n\r\n";
@@ -97,7 +97,7 @@ export function rawServer(service: RawService): Server {
       const head = parseHead(gathered.toString("latin1", 0, end), remoteAddress);
       const body = bodyOf(socket, gathered.subarray(end + headEnd.length));
       try {
-        const reply = await service.answer(head, body.read);
+        const reply = await service.answer(head, body.read, socket);
         if (typeof reply === "function") reply(socket.setTimeout(0));
         else if (reply) send(socket, reply);
         else cutOff();

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { shell } from "electron";
 import { channels } from "../../shared/channels.ts";
-import { answer, answerWindow, push } from "../channels.ts";
+import { answer, answerWindow, listen, push } from "../channels.ts";
 import { pushToPages } from "../pageWindows.ts";
 import type { Host } from "../service.ts";
 import { createFirewall } from "./firewall.ts";
@@ -61,6 +61,7 @@ export function registerPhones({ edition, config, add }: Host): void {
       if (window && !window.isDestroyed()) push(window, channels.onUpload, item);
     }),
   );
+  listen(channels.uploadSettled, upload.settleUpload);
   answer(channels.uploadStop, upload.stopUpload);
   answer(channels.uploadOpenFolder, openFolder);
 

@@ -1,4 +1,4 @@
-import { setTimeout as pause } from "node:timers/promises";
+import type { Socket } from "node:net";
 import { createJobQueue } from "../../shared/jobQueue.ts";
 import { isRecord } from "../../shared/json.ts";
 import {
@@ -7,6 +7,7 @@ import {
   type UploadPageCopy,
   uploadPageTexts,
 } from "../../shared/phone.ts";
+import { createBoardQueue } from "./boardQueue.ts";
 import type { ReadBody } from "./bodies.ts";
 import { imageOk } from "./imageTest.ts";
 import { type LanServer, openLan } from "./lan.ts";
@@ -15,15 +16,13 @@ import { createOneLink } from "./oneLink.ts";
 import { uploadPage } from "./pages.ts";
 import type { Places } from "./places.ts";
 import { type Head, type Reply, rawServer } from "./rawHttp.ts";
+import { createTaker } from "./sentAgain.ts";
 import { sanitizeFileName, saveBeside } from "./uploadedFile.ts";
 import { judgeHead, refuse } from "./uploadRequest.ts";
 
 const sessionMs = 300_000;
-/** A multiple of three, so that the parts' texts join up. */
-const partBytes = 3 * 2 ** 17;
-/** After each part the way to the page is left to the pens for a moment. */
-const partPauseMs = 2;
 const accepted: Reply = { status: 200, type: jsonType, body: Buffer.from('{"ok":true}') };
+const failed: Reply = { status: 500, type: plainType };
 
 /** The page that asked last: its texts, and the way to it. */
 interface Asker {
@@ -34,6 +33,8 @@ interface Asker {
 interface Session {
   asker: Asker;
   expiresAt: number;
+  board: ReturnType<typeof createBoardQueue>;
+  takeOnce: ReturnType<typeof createTaker<Reply>>;
 }
 
 const isCopy = (copy: unknown): copy is UploadPageCopy =>
@@ -55,28 +56,19 @@ export function createUploadService(places: Places) {
     } catch (error) {
       console.error("[upload] not saved", error);
       session.asker.tell({ kind: "file-error" });
-      return { status: 500, type: plainType };
+      return failed;
     }
   }
 
-  function takeText({ asker }: Session, body: Buffer): Reply {
+  async function takeText({ asker, board }: Session, body: Buffer): Promise<Reply> {
     const text = body.toString("utf8");
     if (!text.trim()) return refuse("errEmptyText", asker.copy);
-    asker.tell({ kind: "text", text });
-    return accepted;
+    return (await board.text(text)) ? accepted : failed;
   }
 
-  async function takeImage(session: Session, body: Buffer): Promise<Reply> {
-    if (!(await imageOk(body))) return refuse("errInvalidImage", session.asker.copy);
-    // The phone was cut off while its picture waited, and has been told that it failed.
-    if (link.current()?.session !== session) return refuse("expiredMessage", session.asker.copy);
-    const { tell } = session.asker;
-    for (let start = 0; start < body.length; start += partBytes) {
-      const end = start + partBytes;
-      tell({ kind: end < body.length ? "image-part" : "image", base64: body.toString("base64", start, end) });
-      await pause(partPauseMs);
-    }
-    return accepted;
+  async function takeImage({ asker, board }: Session, body: Buffer): Promise<Reply> {
+    const placed = (await pictureByPicture(() => imageOk(body))) && (await board.picture(body));
+    return placed ? accepted : refuse("errInvalidImage", asker.copy);
   }
 
   async function answer(
@@ -84,6 +76,7 @@ export function createUploadService(places: Places) {
     served: string,
     head: Head,
     readBody: ReadBody,
+    phone: Socket,
   ): Promise<Reply | null> {
     const request = judgeHead(head, served, isExpired(session));
     if (typeof request === "string") return refuse(request, session.asker.copy);
@@ -95,12 +88,17 @@ export function createUploadService(places: Places) {
     if (!body) return null;
     if (isExpired(session)) return refuse("expiredMessage", session.asker.copy);
     if (request.kind === "file") return takeFile(session, head, body);
-    if (request.kind === "text") return takeText(session, body);
-    return pictureByPicture(() => takeImage(session, body));
+    const take = request.kind === "text" ? takeText : takeImage;
+    return session.takeOnce(phone, body, () => take(session, body));
   }
 
   async function open(turn: AbortSignal, asker: Asker) {
-    const session = { asker, expiresAt: Infinity };
+    const session: Session = {
+      asker,
+      expiresAt: Infinity,
+      board: createBoardQueue((item) => session.asker.tell(item), turn),
+      takeOnce: createTaker(),
+    };
     const server = await openLan(places.lan, turn, {
       name: "upload",
       firstPort: 17891,
@@ -109,7 +107,7 @@ export function createUploadService(places: Places) {
         rawServer({
           maxHeadBytes: 65_536,
           idleMs: 180_000,
-          answer: (head, readBody) => answer(session, served, head, readBody),
+          answer: (...request) => answer(session, served, ...request),
         }),
     });
     if (typeof server === "string") return server;
@@ -145,5 +143,7 @@ export function createUploadService(places: Places) {
       return link.start("lan", (turn) => open(turn, { copy, tell }));
     },
     stopUpload: link.stop,
+    /** The page has put something on the board, or can't. */
+    settleUpload: (id: string, placed: boolean) => link.current()?.session.board.settle(id, placed),
   };
 }

@@ -69,6 +69,8 @@ export interface PageHooks {
   beforeLongJob(): void | Promise<void>;
   /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
   beforeExit(): void | Promise<void>;
+  /** The user is asked whether the lesson may go, and what phones put there meanwhile would go with it. */
+  onLessonAsked(asking: boolean): void;
   /** What is written from now on can't be kept. False when the program goes on after all. */
   onLeaving(leaving: boolean): void;
 }

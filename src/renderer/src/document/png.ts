@@ -1,4 +1,5 @@
-import { pictureFits } from "../../../shared/pictureFits.ts";
+import { pictureFits, scansFit } from "../../../shared/pictureFits.ts";
+import { withTimeout } from "../../../shared/withTimeout.ts";
 
 /** A picture from outside, converted for a page. */
 export interface DecodedPng {
@@ -13,11 +14,24 @@ export function rawBase64(text: string): string {
   return text.startsWith("data:") ? text.slice(text.indexOf(",") + 1) : text;
 }
 
-/** Decodes a picture's text. Fails for what is none, and for one that would fill the memory. */
+/** Far more than any photo takes. */
+const decodeMs = 10_000;
+
+/**
+ * Decodes a picture's text. Fails for what is none, and for one that would fill the memory or take for ever: whoever
+ * waits for a picture may rely on an answer.
+ */
 export async function openPicture(text: string): Promise<ImageBitmap> {
   const file = Uint8Array.fromBase64(rawBase64(text));
-  if (!pictureFits(file)) throw new Error("No picture, or too large");
-  return createImageBitmap(new Blob([file]));
+  if (!pictureFits(file) || !scansFit(file)) throw new Error("No picture, or too large");
+  const decoding = createImageBitmap(new Blob([file]));
+  return withTimeout(decoding, decodeMs).catch((error) => {
+    decoding.then(
+      (late) => late.close(),
+      () => {},
+    );
+    throw error;
+  });
 }
 
 /**

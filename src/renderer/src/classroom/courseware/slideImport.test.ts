@@ -105,12 +105,13 @@ test.each<[Story, number]>([
   expect([doc.pages.length, added]).toEqual([100, count]);
 });
 
-test.each<Story>([{ cancelAt: 3 }, {}])(
-  "a phone's picture outlasts the slide it came onto: %j",
-  async (story) => {
-    const picture = { id: "photo" } as PageImage;
-    const { doc, history } = await run({ ...story, picture });
-    if (!story.cancelAt) history.undo(doc);
-    expect([outline(doc), currentPage(doc).images]).toEqual(["p1 [p2+]", [picture]]);
-  },
-);
+test.each<[Story, string]>([
+  [{ cancelAt: 3 }, "p1 [p2+]"],
+  [{}, "p1 [p2+]"],
+  [{ replace: true }, "[s1] s2 s3"],
+])("a phone's picture outlasts the page it came onto: %j", async (story, expected) => {
+  const picture = { id: "photo" } as PageImage;
+  const { doc, history } = await run({ ...story, picture });
+  if (!story.cancelAt && !story.replace) history.undo(doc);
+  expect([outline(doc), currentPage(doc).images]).toEqual([expected, [picture]]);
+});

@@ -53,6 +53,7 @@ export async function addSlides(
   const { doc, history, cancel } = host;
   const before = new Set(doc.pages);
   const inView = currentPage(doc);
+  const there = new Set([...inView.images, ...inView.texts].map(({ id }) => id));
   const added: BoardPage[] = [];
   /** There before the file is open, so that nothing new is written on pages that are to go. */
   const writingPage = plan.keepWritingPage ? createPage() : undefined;
@@ -75,6 +76,13 @@ export async function addSlides(
       pageIndex,
       pages: pages.map((page) => (page === inView ? { ...home, images, texts } : page)),
     };
+  }
+
+  /** Phones were told that it is on the board. */
+  function keepArrivals(slide: BoardPage) {
+    const { images, texts } = fittedPage(writtenPage(inView), slide);
+    slide.images.push(...images.filter(({ id }) => !there.has(id)));
+    slide.texts.push(...texts.filter(({ id }) => !there.has(id)));
   }
 
   function add(slide: BoardPage) {
@@ -128,8 +136,10 @@ export async function addSlides(
     }
   }
   if (!complete) return 0;
-  if (plan.replace) doc.pages = doc.pages.filter((page) => !before.has(page));
-  else history.keep(withoutSlides());
+  if (plan.replace) {
+    keepArrivals(added[0]!);
+    doc.pages = doc.pages.filter((page) => !before.has(page));
+  } else history.keep(withoutSlides());
   doc.pageIndex = doc.pages.indexOf(added[0]!);
   return added.length;
 }

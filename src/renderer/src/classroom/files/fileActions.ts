@@ -28,6 +28,8 @@ interface FileActionsHost {
   drawing(): boolean;
   /** Ends and keeps what is being drawn, and takes nothing more until it is told otherwise. */
   leaving(on: boolean): void;
+  /** What phones send meanwhile waits: with the lesson it would go. */
+  withoutArrivals<Result>(work: () => Promise<Result>): Promise<Result>;
   beforeLongJob(): Promise<unknown>;
   handOver: Handover;
   /** Shows another document, without a way back to this one. */
@@ -168,7 +170,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
       // The work may be saved over this very file, and what people write after the question would go with the old pages.
       // What is wrong with the file is told after the question.
       await reading.then((read) => read && decodeView(read.document)).catch(() => {});
-      if (!(await mayDropWork("dialog.open_file_title"))) return;
+      if (!(await host.withoutArrivals(() => mayDropWork("dialog.open_file_title")))) return;
       const read = await reading;
       if (!read) throw new Error("no pages");
       show(read.document, file.path);

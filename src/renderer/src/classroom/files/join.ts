@@ -20,6 +20,11 @@ export function joinFiles(page: ClassroomPage): void {
     page.tell("onLeaving", on);
   }
 
+  function withoutArrivals<Result>(work: () => Promise<Result>): Promise<Result> {
+    page.tell("onLessonAsked", true);
+    return work().finally(() => page.tell("onLessonAsked", false));
+  }
+
   const files = createFileActions({
     api,
     doc,
@@ -29,9 +34,14 @@ export function joinFiles(page: ClassroomPage): void {
     closeChrome,
     drawing: page.surface.drawing,
     leaving,
+    withoutArrivals,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
-    importPdf: (data, opening) => importSlidesInto(page, data, opening),
+    importPdf: (data, opening) =>
+      importSlidesInto(page, data, {
+        ...opening,
+        mayDropWork: (title) => withoutArrivals(() => opening.mayDropWork(title)),
+      }),
     replaceWith(next) {
       const before = { ...doc };
       // Or what somebody is drawing would lie on the next lesson.

@@ -21,17 +21,24 @@ const slots = [
 ] as const;
 const cascadeTries = 64;
 
+const inside = ({ x, y, width, height }: Area, left: number, top: number): Area => ({
+  x: x + left,
+  y: y + top,
+  width: Math.max(0, width - 2 * left),
+  height: Math.max(0, height - 2 * top),
+});
+
 const within = (box: Area, x: number, y: number): Point => ({
   x: clamp(x, box.x, box.x + box.width),
   y: clamp(y, box.y, box.y + box.height),
 });
 
-/** The middle, the preferred spots and a grid; the nearest to the middle first. */
-function candidates(area: Area, box: Area, gap: number): Point[] {
+/** The middle, the preferred spots and a grid over the box, all moved into the room; the nearest to the middle first. */
+function candidates(area: Area, box: Area, room: Area, gap: number): Point[] {
   const origin = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   const cells = new Map<string, Point>();
   function add(x: number, y: number): void {
-    const point = within(box, x, y);
+    const point = within(room, x, y);
     const cell = `${Math.round(point.x / 4)} ${Math.round(point.y / 4)}`;
     if (!cells.has(cell)) cells.set(cell, point);
   }
@@ -51,14 +58,14 @@ function candidates(area: Area, box: Area, gap: number): Point[] {
 }
 
 /** Cell by cell, and every lap a little aside of the one before. */
-function cascadePoint(box: Area, number: number): Point {
+function cascadePoint(box: Area, room: Area, number: number): Point {
   const [width, height] = [Math.max(1, box.width), Math.max(1, box.height)];
   const columns = Math.max(3, Math.floor(width / 160));
   const rows = Math.max(3, Math.floor(height / 120));
   const lap = Math.floor(number / (columns * rows));
   const cell = number % (columns * rows);
   return within(
-    box,
+    room,
     box.x + (((cell % columns) + 0.5) * width) / columns + (lap % 4) * 28,
     box.y + ((Math.floor(cell / columns) + 0.5) * height) / rows + Math.floor(lap / 4) * 28,
   );
@@ -72,22 +79,18 @@ export function createSpotFinder() {
   let cascade = 0;
 
   return function freeSpot(area: Area, taken: readonly Point[], size: Size, isWhole = false): Point {
-    const margin = (side: keyof Size) => Math.max(0.1 * area[side], isWhole ? size[side] / 2 : 0);
-    const [x, y] = [margin("width"), margin("height")];
-    const box = {
-      x: area.x + x,
-      y: area.y + y,
-      width: Math.max(0, area.width - 2 * x),
-      height: Math.max(0, area.height - 2 * y),
-    };
+    const box = inside(area, 0.1 * area.width, 0.1 * area.height);
+    const room = isWhole
+      ? inside(area, Math.max(0.1 * area.width, size.width / 2), Math.max(0.1 * area.height, size.height / 2))
+      : box;
     const gap = Math.max(140, 0.42 * Math.min(size.width, size.height));
     const isFree = (point: Point, least: number) => taken.every((centre) => distance(centre, point) >= least);
-    const spot = candidates(area, box, gap).find((point) => isFree(point, gap));
+    const spot = candidates(area, box, room, gap).find((point) => isFree(point, gap));
     if (spot) return spot;
 
     cascade = Math.max(cascade, taken.length);
     for (let tries = 0; ; tries++) {
-      const point = cascadePoint(box, cascade++);
+      const point = cascadePoint(box, room, cascade++);
       if (tries === cascadeTries || isFree(point, 0.85 * gap)) return point;
     }
   };

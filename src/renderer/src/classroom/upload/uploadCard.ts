@@ -1,6 +1,5 @@
 import type { BoardApi } from "../../../../shared/channels.ts";
 import type { LinkFailure } from "../../../../shared/phone.ts";
-import { wait } from "../../../../shared/wait.ts";
 import { viewArea } from "../../document/zoom.ts";
 import { uploadCopy } from "../../phones/pageCopies.ts";
 import { createQrCard, placeAboveToolbar } from "../../phones/qrCard.ts";
@@ -9,15 +8,17 @@ import { type ArrivalsHost, createArrivals } from "./arrivals.ts";
 import { createFileNews } from "./fileNews.ts";
 
 interface UploadCardHost extends ArrivalsHost {
-  api: Pick<BoardApi, "uploadStart" | "uploadStop" | "uploadOpenFolder" | "onUpload">;
+  api: Pick<BoardApi, "uploadStart" | "uploadStop" | "uploadOpenFolder" | "onUpload" | "uploadSettled">;
   /** The height of the share card while it stands at its home, else 0. */
   shareLift(): number;
 }
 
 interface UploadCard {
   start(): Promise<void>;
-  /** Ends the link; settles when what has arrived by it is on the page, or some seconds have passed. */
+  /** Ends the link, and what phones have not been told as uploaded is dropped. */
   close(): Promise<void>;
+  /** While the lesson makes way for another, phones wait. */
+  hold(leaving: boolean): void;
   /** After the toolbar has moved. */
   layout(): void;
   /** After a change of language. */
@@ -25,8 +26,6 @@ interface UploadCard {
 }
 
 const stackGap = 12;
-/** At the exit a long queue of photos must not use up the time in which the work is stored. */
-const placingMs = 5000;
 
 export function createUpload(host: UploadCardHost): UploadCard {
   const { api } = host;
@@ -45,10 +44,23 @@ export function createUpload(host: UploadCardHost): UploadCard {
   const imageParts: string[] = [];
   let starting = false;
 
+  function dropRest(): void {
+    arrivals.drop();
+    imageParts.length = 0;
+  }
+
   async function close(): Promise<void> {
     card.hide();
     await api.uploadStop().catch(() => {});
-    await Promise.race([arrivals.placed(), wait(placingMs)]);
+    dropRest();
+  }
+
+  async function settle(id: string, placing: Promise<boolean>): Promise<void> {
+    const placed = await placing.catch((error) => {
+      console.error("[upload]", error);
+      return false;
+    });
+    api.uploadSettled(id, placed);
   }
 
   async function open(): Promise<LinkFailure | null> {
@@ -62,10 +74,13 @@ export function createUpload(host: UploadCardHost): UploadCard {
   }
 
   api.onUpload((item) => {
-    if (item.kind === "closed") card.hide();
-    else if (item.kind === "text") arrivals.text(item.text);
+    if (item.kind === "closed") {
+      card.hide();
+      dropRest();
+    } else if (item.kind === "text") void settle(item.id, arrivals.text(item.text));
     else if (item.kind === "image-part") imageParts.push(item.base64);
-    else if (item.kind === "image") arrivals.image([...imageParts.splice(0), item.base64].join(""));
+    else if (item.kind === "image")
+      void settle(item.id, arrivals.image([...imageParts.splice(0), item.base64].join("")));
     else if (item.kind === "file") files.saved(item.name, item.folder);
     else void files.failed();
   });
@@ -86,6 +101,7 @@ export function createUpload(host: UploadCardHost): UploadCard {
       await notice.tell(body, { ...words, mark: "error" });
     },
     close,
+    hold: arrivals.hold,
     layout: card.layout,
     apply: card.apply,
   };
