@@ -1,7 +1,6 @@
 // Questions that are asked while the reply to an earlier one is still being written.
 
 import { expect, test } from "vitest";
-import { wait } from "../../src/shared/wait.ts";
 import { useHands } from "../support/hands.ts";
 import { startScreen } from "../support/screen.ts";
 import { pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
@@ -88,12 +87,10 @@ test("a question goes on waiting for a reply with which the page is too busy to 
   const writing = site.reply({ text: "One\nTwo", held: true });
   await api.aiAsk(question(50));
   const [looks, answers] = [program.timers(pollMs), program.timers(scriptMs)];
-  const busy = await site.hang();
-  // Whoever looked at it meanwhile would take it for one that hangs.
-  await wait(2 * scriptMs);
   await looks.hold();
   const asked = api.aiAsk(question(60));
   await expect.poll(looks.due).toBe(1);
+  const busy = await site.hang();
   await answers.hold();
   await looks.release();
   await expect.poll(answers.due).toBe(1);
@@ -105,7 +102,6 @@ test("a question goes on waiting for a reply with which the page is too busy to 
   writing.finish();
   expect(await asked).toBe(true);
   expect(widthsOf((await site.message(1)).images)).toEqual([60]);
-  expect(site.visits).toHaveLength(1);
 }, 360_000);
 
 test("on the services' pages other things that can be stopped hold no question back", async () => {

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { wait } from "../../shared/wait.ts";
+import { withTimeout } from "../../shared/withTimeout.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createTurns } from "./turns.ts";
 
@@ -84,4 +86,12 @@ test("a question that was left in the page is the teacher's to send, whatever he
     return "send-not-ready";
   });
   expect(await turns.holdsDraft(page)).toBe(true);
+});
+
+test("a page that is busy with its reply while nobody waits isn't taken for one that hangs", async () => {
+  const missed = vi.fn();
+  const run = (_script: unknown, ms = 2500) => withTimeout(wait(8000), ms).catch(missed);
+  await createTurns().take({ ...pageOf({}), run }, async () => "sent");
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(missed).not.toHaveBeenCalled();
 });
