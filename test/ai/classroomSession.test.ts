@@ -27,7 +27,8 @@ let page: Page;
 let hands: Hands;
 
 beforeAll(async () => {
-  source = await openSourcePage({ hasTouch: true });
+  // Only there browsers tell how large a touch is.
+  source = await openSourcePage({ hasTouch: true, userAgent: "Windows NT 10.0" });
   page = source.page;
   hands = await useHands(page);
 });
@@ -71,7 +72,6 @@ beforeEach(async () => {
       paint() {},
       selectText() {},
       selectImages() {},
-      isHand: () => false,
     });
   });
 });
@@ -225,6 +225,50 @@ test("one contact of a writing board draws and chooses while other hands are ign
   const { x, y } = (await button("Solve").boundingBox())!;
   await feed([2, x + 9, y + 9, true], [2, 900, 600, true], [2, 900, 600, false]);
   expect((await heard("aiCapture", "aiAsk"))[0]).toEqual([{ x: 100, y: 100, w: 200, h: 100 }]);
+});
+
+test("every finger draws the box and chooses, and the hand beside a pen does neither", async () => {
+  await page.evaluate(() => load("/src/ui/press.ts"));
+  const devices = await page.context().newCDPSession(page);
+  const touch = (
+    type: "Start" | "Move" | "End",
+    ...down: [id: number, x: number, y: number, size: number][]
+  ) =>
+    devices.send("Input.dispatchTouchEvent", {
+      type: `touch${type}`,
+      touchPoints: down.map(([id, x, y, size]) => ({ id, x, y, radiusX: size / 2, radiusY: size / 2 })),
+    });
+  const middle = async (name: string) => {
+    const { x, y, width, height } = (await button(name).boundingBox())!;
+    return [Math.round(x + width / 2), Math.round(y + height / 2)] as const;
+  };
+
+  await startSnip();
+  await touch("Start", [1, 100, 100, 60]);
+  await touch("Move", [1, 140, 130, 60]);
+  await touch("End");
+  const first = await middle("Solve");
+  // A hand slides into its place and begins another box, before the pen taps on the menu of the first one.
+  await touch("Start", [1, 280, 320, 60]);
+  await touch("Move", [1, 300, 330, 60]);
+  await touch("Start", [1, 300, 330, 60], [2, ...first, 4]);
+  await touch("End", [1, 300, 330, 60]);
+  await touch("End");
+  expect((await heard("aiCapture", "aiAsk"))[0]).toEqual([{ x: 100, y: 100, w: 40, h: 30 }]);
+
+  await startSnip();
+  await touch("Start", [1, 380, 330, 60]);
+  await touch("Move", [1, 400, 340, 60]);
+  await touch("Start", [1, 400, 340, 60], [2, 300, 200, 4]);
+  await touch("Move", [1, 401, 340, 60], [2, 400, 260, 4]);
+  await touch("End", [1, 401, 340, 60]);
+  await touch("End");
+  const [solve, cancel] = [await middle("Solve"), await middle("Cancel")];
+  await touch("Start", [1, ...cancel, 60]);
+  await touch("Start", [1, ...cancel, 60], [2, ...solve, 4]);
+  await touch("End", [2, ...solve, 4]);
+  await touch("End");
+  expect((await heard("aiCapture", "aiAsk"))[0]).toEqual([{ x: 300, y: 200, w: 100, h: 60 }]);
 });
 
 test("a reply changes nothing once it is stale or the page is another", async () => {

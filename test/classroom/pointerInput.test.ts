@@ -112,6 +112,19 @@ describe("writing", () => {
     ]);
   });
 
+  it("takes back the ink of a fingertip that landed as finely as a pen beside a palm", async () => {
+    await use("pen");
+    const before = await strokes();
+    const palm: [number, number, number, number] = [1, 400, 300, 60];
+    await fingers("Start", palm);
+    await fingers("Start", palm, [2, 250, 250]);
+    expect(await inkAt(page, 250, 250)).toBe(true);
+    await fingers("Move", palm, [2, 251, 250, 12]);
+    expect(await inkAt(page, 250, 250)).toBe(false);
+    await fingers("End");
+    expect(await strokes()).toEqual(before);
+  });
+
   it("ignores the right button", async () => {
     await page.mouse.move(100, 100);
     await page.mouse.down({ button: "right" });
@@ -205,9 +218,9 @@ describe("erasing", () => {
   });
 });
 
-it("opens a text for two taps of a finger, with no word of it selected", async () => {
-  await use("select");
-  await board.evaluate(({ doc }) => {
+/** Puts a text on the page, with its centre at (400, 250). */
+const addText = () =>
+  board.evaluate(({ doc }) => {
     const place = {
       centerX: 400,
       centerY: 250,
@@ -220,6 +233,74 @@ it("opens a text for two taps of a finger, with no word of it selected", async (
     const look = { fontFamily: "sans-serif", fontSize: 40, fontBold: false, color: "#ffffff" };
     doc.pages[0]!.texts.push({ id: "greeting", text: "Good morning everybody", ...place, ...look });
   });
+
+describe("what every finger does", () => {
+  it.each([12, 36, 60])("wipes where it lands and drags things, %i px wide", async (size) => {
+    await hands.mouse([300, 100], [500, 100]);
+    await use("eraser");
+    await fingers("Start", [1, 400, 100, size]);
+    expect(await strokes()).toHaveLength(2);
+    await fingers("End");
+    await addText();
+    await use("select");
+    await fingers("Start", [1, 400, 250, size]);
+    for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, size]);
+    await fingers("End");
+    expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBeCloseTo(500);
+  });
+
+  it("is not done by the hand beside a pen, which gets back what was selected", async () => {
+    await hands.mouse([100, 100], [300, 100]);
+    await addText();
+    await use("select");
+    await board.evaluate(({ doc, selection }) => selection.selectStrokes(doc.pages[0]!.strokes));
+    // The hand lands on the text, and slides into its place.
+    await fingers("Start", [1, 330, 250, 60]);
+    for (const x of [340, 350, 360]) await fingers("Move", [1, x, 250, 60]);
+    await fingers("Start", [1, 360, 250, 60], [2, 200, 100]);
+    for (let y = 110; y <= 150; y += 10) await fingers("Move", [1, 361, 250, 60], [2, 200, y]);
+    await fingers("End", [1, 361, 250, 60]);
+    await fingers("End");
+    const [text] = await board.evaluate(({ doc }) => doc.pages[0]!.texts);
+    expect([text!.centerX, text!.centerY]).toEqual([400, 250]);
+    expect((await strokes()).map(ends)).toEqual([
+      [
+        [100, 150],
+        [expect.closeTo(300, -1), 150],
+      ],
+    ]);
+  });
+});
+
+describe("what a hand has begun before its pen", () => {
+  beforeEach(async () => {
+    await hands.mouse([100, 100], [700, 100]);
+  });
+
+  it("is wiped no more", async () => {
+    await use("eraser");
+    await fingers("Start", [1, 400, 100, 60]);
+    expect(await strokes()).toHaveLength(2);
+    await fingers("Start", [1, 400, 100, 60], [2, 350, 300]);
+    expect(await strokes()).toHaveLength(1);
+    await fingers("End", [1, 400, 100, 60]);
+    await fingers("End");
+    expect(await strokes()).toHaveLength(1);
+  });
+
+  it("is back in its place when the system takes the hand away, as it does for a screen pen", async () => {
+    await addText();
+    await use("select");
+    await fingers("Start", [1, 400, 250, 60]);
+    for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, 60]);
+    await fingers("Cancel");
+    expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
+  });
+});
+
+it("opens a text for two taps of a finger, with no word of it selected", async () => {
+  await use("select");
+  await addText();
   const selected = page.evaluate(async () => {
     await new Promise((done) => window.addEventListener("dblclick", done));
     const field = document.activeElement as HTMLTextAreaElement;

@@ -128,7 +128,6 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       refresh() {},
       selectImage() {},
       selectImages() {},
-      isHand: () => false,
       selectText() {},
     };
     const shown = () => currentPage(doc).texts[0]!;

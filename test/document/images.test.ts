@@ -92,7 +92,6 @@ test.each(["phone", "chat"])(
           refresh() {},
           selectImage() {},
           selectImages() {},
-          isHand: () => false,
           selectText() {},
         },
       };

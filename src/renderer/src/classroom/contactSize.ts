@@ -1,5 +1,4 @@
 import type { ContactSize } from "../ink/pensAndHands.ts";
-import type { BoardSettings } from "./settings.ts";
 
 /** Whether the platform reports how large a finger or pen on the screen is. */
 export function contactSizeAvailable(): boolean {
@@ -12,21 +11,17 @@ export function pressureToggleAvailable(): boolean {
 }
 
 /** The larger side of a screen contact in px; 0 when its size was not reported. */
-export function screenContactSize(width: number, height: number): number {
-  const size = Math.max(width, height);
+export function screenContactSize({ width, height }: PointerEvent): number {
+  const size = contactSizeAvailable() ? Math.max(width, height) : 0;
   return size > 1 ? size : 0;
 }
 
 /** No finger is as fine as a passive pen, in px. */
 const finePx = 5;
 
-/** What a pointer of that size may be. Where sizes aren't reported, every touch writes. */
-export function screenContactKind(
-  size: number,
-  { pointerType }: PointerEvent,
-  { mainScreenEraserThreshold }: Pick<BoardSettings, "mainScreenEraserThreshold">,
-): ContactSize {
-  if (pointerType !== "touch" || !contactSizeAvailable()) return "pen";
-  if (size >= mainScreenEraserThreshold) return "large";
+/** What a pointer of that size may be. Where sizes aren't reported or don't matter, every touch writes. */
+export function screenContactKind(size: number, { pointerType }: PointerEvent, handPx?: number): ContactSize {
+  if (pointerType !== "touch" || !contactSizeAvailable() || handPx === undefined) return "pen";
+  if (size >= handPx) return "large";
   return size <= finePx ? "fine" : "small";
 }

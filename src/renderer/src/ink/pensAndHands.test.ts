@@ -12,19 +12,21 @@ type Key = [at: number, x: number, y: number];
 
 /** Something that goes straight from place to place, in ms and mm, and then lifts. */
 interface Contact {
-  /** Across, in mm; the first and the last, if it grows or shrinks. */
+  /** Across, in mm; the first and the last, if it grows or shrinks, by default until it lifts. */
   size: number | [number, number];
+  growsMs?: number;
   way: [Key, ...Key[]];
 }
 
 const reportMs = 10;
 
-function printOf({ size, way }: Contact, at: number): Print {
+function printOf({ size, growsMs = Number.POSITIVE_INFINITY, way }: Contact, at: number): Print {
   const next = Math.max(1, way.findIndex((key) => key[0] >= at) % way.length);
   const [from, to] = [way[next - 1]!, way[next] ?? way[next - 1]!];
   const share = to[0] > from[0] ? (at - from[0]) / (to[0] - from[0]) : 0;
   const [first, last] = [size].flat() as [number, number?];
-  const side = first + ((last ?? first) - first) * ((at - way[0][0]) / (way.at(-1)![0] - way[0][0]));
+  const ms = Math.min(growsMs, way.at(-1)![0] - way[0][0]);
+  const side = first + ((last ?? first) - first) * Math.min(1, (at - way[0][0]) / ms);
   const x = from[1] + (to[1] - from[1]) * share;
   return { x, y: from[2] + (to[2] - from[2]) * share, width: side, height: side };
 }
@@ -35,9 +37,11 @@ function play(contacts: Record<string, Contact>): Record<string, string> {
   let now = 0;
   const hands = createPensAndHands<Print & { at: number }>({
     print: (report) => ({ ...report }),
-    sizeOf: (thickness) => (thickness >= 20 ? "large" : thickness <= 5 ? "fine" : "small"),
+    sizeOf: (thickness) => (thickness >= 20 ? "large" : thickness <= 6 ? "fine" : "small"),
     become(key, kind, way) {
-      did[key] = kind === "resting" ? kind : `${kind} ${way.length > 1 ? `from ${way[0]!.at}` : "at once"}`;
+      const from = way.length > 1 ? `from ${way[0]!.at}` : "at once";
+      if (kind === "pen" && did[key]?.startsWith("draft")) did[key] = did[key].replace("draft", "pen");
+      else did[key] = kind === "resting" || kind === "undecided" ? kind : `${kind} ${from}`;
     },
   });
   const down = new Set<string>();
@@ -173,7 +177,50 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     { pen: line(3, 0, 900, 0, 200), knuckle: line(12, 100, 900, 0, 100, 150) },
     { pen: "pen at once", knuckle: "resting" },
   ],
-  ["who wipes slowly wipes too", { felt: line(50, 0, 2000, 0, 70) }, { felt: "eraser from 0" }],
+  ["who wipes with care wipes too", { felt: line(50, 0, 2000, 0, 22) }, { felt: "eraser from 0" }],
+  ["a belly that sways wipes nothing", { belly: line(200, 0, 1000, 0, 40) }, { belly: "resting" }],
+  [
+    "a finger that lands as finely as a pen writes no less than others",
+    { finger: { ...line(0, 0, 500, 0, 50), size: [3, 10], growsMs: 50 } },
+    { finger: "pen from 0" },
+  ],
+  [
+    "the fingertips of a flat hand write nothing, though they land finely and lift last",
+    {
+      finger: { ...line(0, 0, 540, 0, 200), size: [3, 12], growsMs: 50 },
+      palm: { ...line(60, 20, 500, 0, 185, 180) },
+    },
+    { finger: "resting", palm: "eraser from 20" },
+  ],
+  [
+    "dots and commas stay beside the hand that leans, though none is as thick as the last",
+    {
+      hand: still(50, 0, 2000, 0, 200),
+      line: line(5, 100, 300, 0, 60),
+      dot: still(7, 400, 450, 80),
+      comma: line(8, 600, 700, 100, 103),
+    },
+    { hand: "resting", line: "pen at once", dot: "pen from 400", comma: "pen from 600" },
+  ],
+  [
+    "the hand or the sleeve of who has just written is no dab",
+    { pen: line(3, 0, 200, 0, 50), sleeve: still(50, 300, 400, 20, 160) },
+    { pen: "pen at once", sleeve: "resting" },
+  ],
+  [
+    "who pats the board with three fingers makes no dots",
+    { one: still(10, 0, 200, 0), two: still(7, 20, 200, 22), three: still(10, 40, 180, 44) },
+    { one: "resting", two: "resting", three: "resting" },
+  ],
+  [
+    "who draws with three fingers draws three lines",
+    {
+      one: line(10, 0, 500, 0, 100),
+      two: line(10, 20, 500, 0, 100, 122),
+      three: line(10, 40, 500, 0, 100, 144),
+    },
+    { one: "pen from 0", two: "pen from 20", three: "pen from 40" },
+  ],
   [
     "somebody writes with the finger 20 cm beside a fine pen",
     { pen: line(3, 0, 900, 0, 100), finger: line(12, 100, 600, 200, 280) },
@@ -198,5 +245,5 @@ test("a pen whose lift was never told silences the fingers around it for no more
   hands.follow("pen", 0, { x: 0, y: 0, width: 3, height: 3 });
   vi.advanceTimersByTime(60_000);
   for (let x = 50; x < 100; x += 5) hands.follow("finger", 0, { x, y: 0, width: 12, height: 12 });
-  expect(did).toEqual(["pen pen", "finger pen"]);
+  expect(did).toEqual(["pen draft", "finger draft"]);
 });

@@ -5,7 +5,7 @@ import {
   contactKey,
   noContact,
 } from "../../../shared/boards.ts";
-import { type ContactSize, createPensAndHands } from "../ink/pensAndHands.ts";
+import { type ContactKind, type ContactSize, createPensAndHands } from "../ink/pensAndHands.ts";
 
 /** A contact as its board reports it. The key tells it from those of all boards. */
 export interface Touch {
@@ -31,13 +31,17 @@ export interface ContactRole {
 interface BoardContactsHost<Own extends string> {
   /** Those that are undecided may also do something meanwhile. */
   roles: Record<"pen" | "eraser" | "undecided" | Own, ContactRole>;
-  /** By the larger side, in mm. */
-  sizeOf(thickness: number): ContactSize;
+  /** What was written as a pen turns out to be a finger's: it leaves no trace. */
+  takeBack(key: string): void;
+  /** By the larger side, in mm, and by what it was `before`. */
+  sizeOf(thickness: number, before: ContactSize): ContactSize;
   /**
    * Whether the board shows another page than it writes on, or is asked for a box. What lay there before has nothing to
    * do with that.
    */
   diverted(deviceIndex: number): boolean;
+  /** Whether the contact's ink is to be seen before it is sure that it is a pen. */
+  drafts(touch: Touch): boolean;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
 }
@@ -50,12 +54,14 @@ export interface BoardContacts<Role> {
    */
   touches(frame: BoardFrame, board: BoardCard): Touch[];
   role(key: string): Role | undefined;
-  /** Whether some contact on the board has the role. One that its board keeps silent about is gone. */
-  any(role: Role, deviceIndex: number): boolean;
-  /** The keys of those on the board that have the role, or only of what landed there `since` a contact did. */
-  having(role: Role, deviceIndex: number, since?: string): string[];
-  /** Whether no hand and no pen has been beside it since it landed. */
-  alone(key: string): boolean;
+  /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
+  any(role: Role, deviceIndex?: number): boolean;
+  /** Those on the contact's board that landed before it and have the role, and whether they surely had it by then. */
+  earlier(role: Role, key: string): { key: string; sure: boolean }[];
+  /** Whether something that landed there after it surely has the role. */
+  overtaken(role: Role, key: string): boolean;
+  /** Whether it is a finger, and no hand and no pen has been beside it since it landed. */
+  loneFinger(key: string): boolean;
   /** Somebody takes over a contact, or puts it to rest until it lifts. */
   give(touch: Pick<Touch, "key">, role: Role): void;
   /**
@@ -72,6 +78,9 @@ export interface BoardContacts<Role> {
 
 interface Contact<Role> {
   role: Role;
+  landed: number;
+  /** When it showed what it is. Until then a pen is a draft. */
+  sure: number;
   deviceIndex: number;
   /** Whether the board was when the contact landed. */
   diverted: boolean;
@@ -102,7 +111,7 @@ export function createBoardContacts<Own extends string = never>(
   const contacts = new Map<string, Contact<Role>>();
 
   const hands = createPensAndHands<Touch>({
-    sizeOf: host.sizeOf,
+    sizeOf: (thickness, _, before) => host.sizeOf(thickness, before),
     print: ({ board: { widthMm, heightMm }, point: { x, y, width, height } }) => ({
       x: x * (widthMm || usualMm.width),
       y: y * (heightMm || usualMm.height),
@@ -112,19 +121,30 @@ export function createBoardContacts<Own extends string = never>(
     become(key, kind, way) {
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
-      const begins =
-        (kind === "pen" || kind === "eraser") && (contact.diverted || !host.diverted(contact.deviceIndex));
-      give(touch, begins ? host.begin(kind, touch) : "resting");
+      const before = contact.role;
+      give(touch, roleOf(contact, kind, touch));
+      if (kind !== "draft" && kind !== "undecided") contact.sure = performance.now();
+      // What a draft has written stays.
+      if (contact.role === before) return;
       const role = roles[contact.role];
       for (const [index, each] of way.entries()) role.follow(each, way[index - 1]?.point);
     },
   });
 
+  function roleOf({ deviceIndex, diverted }: Contact<Role>, kind: ContactKind, touch: Touch): Role {
+    if (kind === "undecided" || kind === "resting") return kind;
+    const elsewhere = host.diverted(deviceIndex);
+    // Nobody turns a page or draws a box before it is sure.
+    if (kind === "draft") return !elsewhere && host.drafts(touch) ? "pen" : "undecided";
+    return diverted || !elsewhere ? host.begin(kind, touch) : "resting";
+  }
+
   function give({ key }: Pick<Touch, "key">, role: Role) {
     const contact = contacts.get(key)!;
     if (role === "resting") hands.rest(key);
     if (contact.role === role) return;
-    roles[contact.role].stop(key);
+    if (isDraft(contact)) host.takeBack(key);
+    else roles[contact.role].stop(key);
     contact.role = role;
   }
 
@@ -132,6 +152,14 @@ export function createBoardContacts<Own extends string = never>(
     contacts.delete(key);
     hands.forget(key);
     roles[role].stop(key);
+  }
+
+  const isDraft = ({ role, sure }: Contact<Role>) => role === "pen" && sure === Number.POSITIVE_INFINITY;
+
+  /** Whether a contact has the role on the board of another one. */
+  function does(role: Role, key: string, there: string): boolean {
+    const contact = contacts.get(key)!;
+    return contact.role === role && contact.deviceIndex === contacts.get(there)!.deviceIndex;
   }
 
   const silent = ({ heard }: Contact<Role>) => performance.now() - heard >= silentMs;
@@ -159,13 +187,23 @@ export function createBoardContacts<Own extends string = never>(
     role: (key) => contacts.get(key)?.role,
     any: (role, board) =>
       [...contacts.values()].some(
-        (contact) => contact.role === role && contact.deviceIndex === board && !silent(contact),
+        (contact) =>
+          contact.role === role && (board ?? contact.deviceIndex) === contact.deviceIndex && !silent(contact),
       ),
-    having: (role, board, since) =>
-      [...contacts]
-        .slice(since === undefined ? 0 : [...contacts.keys()].indexOf(since))
-        .flatMap(([key, contact]) => (contact.role === role && contact.deviceIndex === board ? key : [])),
-    alone: hands.alone,
+    earlier(role, key) {
+      const keys = [...contacts.keys()];
+      const { landed } = contacts.get(key)!;
+      return keys
+        .slice(0, keys.indexOf(key))
+        .filter((other) => does(role, other, key))
+        .map((other) => ({ key: other, sure: contacts.get(other)!.sure <= landed }));
+    },
+    overtaken(role, key) {
+      const keys = [...contacts.keys()];
+      const later = keys.slice(keys.indexOf(key) + 1);
+      return later.some((other) => does(role, other, key) && !isDraft(contacts.get(other)!));
+    },
+    loneFinger: hands.loneFinger,
     give,
     follow(touch, paused, rests) {
       const { key, board, point } = touch;
@@ -175,6 +213,8 @@ export function createBoardContacts<Own extends string = never>(
       if (lands && paused && !rests) return;
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
+        landed: performance.now(),
+        sure: Number.POSITIVE_INFINITY,
         deviceIndex,
         diverted: host.diverted(deviceIndex),
         heard: 0,
@@ -197,10 +237,11 @@ export function createBoardContacts<Own extends string = never>(
       hands.forget(touch.key);
     },
     pause(board) {
-      for (const [key, { role, deviceIndex }] of [...contacts]) {
-        if ((board !== undefined && board !== deviceIndex) || roles[role].lasting) continue;
+      for (const [key, contact] of [...contacts]) {
+        const { deviceIndex } = contact;
+        if ((board !== undefined && board !== deviceIndex) || roles[contact.role].lasting) continue;
         hands.restart(key);
-        roles[role].stop(key);
+        roles[contact.role].stop(key);
       }
     },
     keep(present) {

@@ -1,4 +1,3 @@
-import { screenContactKind, screenContactSize } from "../contactSize.ts";
 import type { ClassroomPage } from "../feature.ts";
 import { createAi, tellAiUnavailable } from "./session.ts";
 
@@ -20,8 +19,6 @@ export function joinAi(page: ClassroomPage): void {
     },
     selectText: (item) => page.selectArrived((selection) => selection.selectTexts([item])),
     selectImages: (items) => page.selectArrived((selection) => selection.selectImages(items)),
-    isHand: (event) =>
-      screenContactKind(screenContactSize(event.width, event.height), event, settings) === "large",
   });
   page.add({
     commands: { ai: ai.toolbar, aiModel: ai.openModels },

@@ -21,8 +21,6 @@ export interface AiSessionHost {
   paint(): void;
   selectText(item: PageText): void;
   selectImages(items: PageImage[]): void;
-  /** Whether that is a hand, which draws no box around a question. */
-  isHand(event: PointerEvent): boolean;
 }
 
 export const nothingPlaced: AiPlacementResult = { text: false, images: 0 };

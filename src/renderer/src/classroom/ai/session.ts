@@ -49,7 +49,6 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
 
   const models = createAiModels(api);
   const snip = createSnip({
-    isHand: host.isHand,
     async onBegin() {
       restore = false;
       const shown = await api.aiShown();

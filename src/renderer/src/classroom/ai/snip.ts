@@ -2,9 +2,9 @@ import type { AiCaptureRect } from "../../../../shared/ai.ts";
 import type { Point } from "../../document/document.ts";
 import { element } from "../../ui/element.ts";
 import { holdEscape } from "../../ui/escape.ts";
-import { pointerDrag } from "../../ui/pointerDrag.ts";
 import { swallowClick } from "../../ui/pressOutside.ts";
 import { hidBoardOf } from "../../writingBoards/fittedSession.ts";
+import { watchPointers } from "../input/pointers.ts";
 import { boxBetween } from "./layout.ts";
 import type { SnipChoice } from "./prompts.ts";
 import "./snip.css";
@@ -14,8 +14,6 @@ import { createSnipMenu } from "./snipMenu.ts";
 type SnipMode = "confirm" | "now";
 
 interface SnipHost {
-  /** Whether that is a hand, which draws no box. */
-  isHand(event: PointerEvent): boolean;
   /** The overlay shows when this has settled. */
   onBegin(): Promise<void>;
   /** Released without a box. */
@@ -59,6 +57,13 @@ interface Run {
   contact?: { id: number; action: (() => void) | undefined } | undefined;
   /** Contacts that came down meanwhile. Until they lift they begin no box, which would take the finished one away. */
   bystanders: Set<number>;
+}
+
+/** What a pointer on the overlay does: a button of the menu, or else a new box. */
+interface Press {
+  action: (() => void) | undefined;
+  /** The box that was there before. */
+  before: AiCaptureRect | undefined;
 }
 
 const placeOf = ({ clientX, clientY }: PointerEvent): Point => ({ x: clientX, y: clientY });
@@ -127,7 +132,7 @@ export function createSnip(host: SnipHost): Snip {
   function finish(): void {
     run?.releaseEscape();
     run = undefined;
-    drag.stop();
+    pointers.clear();
     restart();
     show(false);
     for (const goOn of waiting.splice(0)) goOn();
@@ -139,20 +144,41 @@ export function createSnip(host: SnipHost): Snip {
     host.onCancel();
   }
 
-  const drag = pointerDrag(overlay, {
-    start(event) {
-      if (!run || run.origin || host.isHand(event) || menu.root.contains(event.target as Node)) return false;
-      restart(placeOf(event));
-      return true;
+  function takeBack({ before }: Press): void {
+    restart();
+    setBox(before);
+    if (before) menu.show(before);
+  }
+
+  const pointers = watchPointers<Press>(overlay, {
+    begin(event) {
+      if (!run || run.origin || menu.root.contains(event.target as Node)) return undefined;
+      event.preventDefault();
+      const place = placeOf(event);
+      // The menu may have come back under the pen, from a hand that had begun another box.
+      const press = { before: run.box, action: menu.actionAt(place.x, place.y) };
+      if (!press.action) restart(place);
+      return press;
     },
-    move: ({ event }) => drawTo(placeOf(event)),
-    end(event) {
-      release(placeOf(event));
+    go({ action }, event) {
+      if (!action) drawTo(placeOf(event));
+    },
+    end(press, last, lifted) {
+      if (!lifted) takeBack(press);
+      else if (press.action) press.action();
+      else release(placeOf(last));
       // A finger's click would hit what the overlay has covered.
-      if (!run) swallowClick(event);
+      if (!run) swallowClick(last);
     },
-    cancel: () => restart(),
+    takeBack,
   });
+  overlay.addEventListener(
+    "click",
+    (event) => {
+      if (pointers.leans((event as PointerEvent).pointerId)) event.stopPropagation();
+    },
+    true,
+  );
   overlay.addEventListener("pointerdown", ({ button }) => {
     if (button === 2 && !run?.contact) cancel();
   });

@@ -1,19 +1,19 @@
-import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, LiveStroke, Point, Stroke, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { stretching } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
 import type { EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
-import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
 import type { PenTool } from "../../ink/penTool.ts";
 import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
 import type { BoardView } from "../../ink/view.ts";
 import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
-import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
+import { screenContactSize } from "../contactSize.ts";
 import type { BoardSettings } from "../settings.ts";
 import type { LaserLayer } from "./laser.ts";
+import { watchPointers } from "./pointers.ts";
 
 /** Something that may take a pointer from its press to its release. */
 export interface PointerTaker {
@@ -21,6 +21,8 @@ export interface PointerTaker {
   down(event: PointerEvent): boolean;
   move(event: PointerEvent): void;
   up(event: PointerEvent): void;
+  /** It should not have taken the pointer, and leaves everything as it was before. */
+  cancel(): void;
 }
 
 /** The instruments, along whose edges pens run. */
@@ -37,7 +39,7 @@ export interface PenGuide {
 /** The tools that may take a pointer before pen and eraser do; they join the page after the input is bound. */
 export interface PointerTakers {
   /** `active` while the next drag draws a shape. */
-  shape?: PointerTaker & { active(): boolean; cancel(): void };
+  shape?: PointerTaker & { active(): boolean };
   /** `finish` keeps what an instrument is drawing by itself; `letGo` also leaves the others where they are dragged. */
   ruler?: PenGuide & { finish(): void; letGo(): void };
 }
@@ -79,37 +81,38 @@ interface PointerInput {
   rescale(scale: Point): void;
 }
 
+interface Wiping {
+  kind: "eraser";
+  path: Point[];
+  /** The strokes before it cut any, and what it has left of them. */
+  cut?: { whole: Stroke[]; left: Stroke[]; count: number };
+}
+
 /** What a pointer does from its press to its release. */
 type Role =
-  | { kind: "undecided" | "shape" | "selection" | "laser" | "pen" | "idle" | "interrupted" }
-  | { kind: "highlighter"; stroke: LiveStroke; drawn: number }
-  | { kind: "eraser"; path: Point[] };
+  | { kind: "shape" | "selection" | "laser" }
+  | { kind: "pen"; pointerId: number }
+  | { kind: "highlighter"; pointerId: number; stroke: LiveStroke; drawn: number }
+  | Wiping;
 
-const writing: ReadonlySet<Role["kind"]> = new Set(["pen", "highlighter", "laser", "eraser"]);
-
-interface Held {
-  role: Role;
-  /** A hand, which erases whatever the pen is set to. */
-  wipes: boolean;
-  /** A cancelled pointer reports no place; it ends where it was last seen. */
-  last: PointerEvent;
-}
+/** What another tool would end, and what doesn't go on once it was interrupted. */
+const drags = ({ kind }: Role) => kind === "shape" || kind === "selection";
 
 /** Routes mouse, touch and screen pens on the board to what they act on. */
 export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): PointerInput {
   const { pen, ink, eraser, doc, history, settings, view, laser, selection, takers } = host;
-  const held = new Map<number, Held>();
-  const hands = createPensAndHands<PointerEvent>({
-    // A px of the screen is taken for a mm.
-    print({ clientX: x, clientY: y, width, height, pointerType }) {
-      const known = pointerType === "pen" || screenContactSize(width, height) > 0;
-      return { x, y, width: known ? width : 0, height: known ? height : 0 };
+  const pointers = watchPointers<Role>(canvas, {
+    handPx: () => (inks() ? settings.mainScreenEraserThreshold : undefined),
+    catchUp: host.catchUp,
+    land() {
+      host.commitTexts();
+      host.onBoardDown();
     },
-    sizeOf(thickness, event) {
-      const points = host.getTool() === "pen" && settings.inkTool === "laser";
-      return points ? "pen" : screenContactKind(thickness, event, settings);
-    },
-    become,
+    begin: roleOf,
+    go,
+    end,
+    takeBack,
+    hover: selection.move,
   });
   /** The erasers that are down at the same time share an undo step. */
   let erasing = {};
@@ -117,8 +120,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   let wetStale = false;
   let dryStale = false;
 
-  const roles = () => [...held.values()].map(({ role }) => role);
-  const erasers = () => roles().filter((role) => role.kind === "eraser");
+  const inks = () => host.getTool() === "pen" && settings.inkTool !== "laser" && !takers.shape?.active();
+  const erasers = () => pointers.works().filter((role) => role.kind === "eraser");
 
   function samplesAt(event: PointerEvent): StrokePoint[] {
     const { left, top } = laidOutRect(canvas);
@@ -140,14 +143,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     const [firstEraser] = erasers();
     if (wetStale) {
       view.clearWet();
-      for (const role of roles()) if (role.kind === "highlighter") role.drawn = 0;
+      for (const role of pointers.works()) if (role.kind === "highlighter") role.drawn = 0;
     } else if (firstEraser) {
       view.clearInk();
     }
     wetStale = false;
     ink.paint();
     view.paintTips();
-    for (const role of roles()) {
+    for (const role of pointers.works()) {
       if (role.kind === "highlighter") role.drawn = view.syncHighlighter(role.stroke, role.drawn);
     }
     const tip = firstEraser?.path.at(-1);
@@ -159,11 +162,17 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function erase(path: readonly Point[]): void {
+  /** Whether nobody else has written or wiped on the page since. */
+  const isNewest = ({ cut }: Wiping) =>
+    cut !== undefined && cut.left === currentPage(doc).strokes && cut.left.length === cut.count;
+
+  function erase(wiping: Wiping, path: readonly Point[]): void {
     const page = currentPage(doc);
     const left = eraser.apply(page.strokes, path);
     if (left) {
       history.remember(doc, erasing);
+      const whole = (isNewest(wiping) && wiping.cut?.whole) || page.strokes;
+      wiping.cut = { whole, left, count: left.length };
       page.strokes = left;
       dryStale = true;
     }
@@ -171,9 +180,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function startEraser(samples: readonly StrokePoint[]): Role {
-    const path = eraser.begin(samples);
-    erase(path);
-    return { kind: "eraser", path };
+    const wiping: Wiping = { kind: "eraser", path: eraser.begin(samples) };
+    erase(wiping, wiping.path);
+    return wiping;
   }
 
   /** The samples along an instrument's edge, or null where an instrument lies in the way. */
@@ -190,14 +199,17 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     return samples.map((sample) => ruler.follow(pointerId, sample));
   }
 
-  /** Decides what the pointer does until it lifts; null leaves it alone. */
-  function roleOf(event: PointerEvent, wipes: boolean): Role | null {
+  /** Decides what the pointer does until it lifts. */
+  function roleOf(event: PointerEvent, wipes: boolean): Role | undefined {
     const { pointerId } = event;
     const tool = host.getTool();
-    // A hand draws no shape, and selects nothing.
-    if (wipes && (tool === "select" || takers.shape?.active())) return { kind: "idle" };
+    // A hand that was there before the tool was chosen.
+    if (wipes && !inks()) return undefined;
     if (takers.shape?.down(event)) return { kind: "shape" };
-    if (tool === "select") return selection.down(event) ? { kind: "selection" } : null;
+    // Beside somebody who draws it others may write, but not with the hand.
+    if (takers.shape?.active() && screenContactSize(event) >= settings.mainScreenEraserThreshold)
+      return undefined;
+    if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
     if (tool === "eraser" || wipes) return startEraser(samples);
 
@@ -210,74 +222,20 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       const { highlighterColor, highlighterSize } = settings;
       const stroke = pen.begin(pointerId, kind, highlighterColor, highlighterSize, samples, "highlighter");
       schedulePaint();
-      return { kind: "highlighter", stroke, drawn: 0 };
+      return { kind: "highlighter", pointerId, stroke, drawn: 0 };
     }
     const { color, size } = activePen(settings, event);
     const start = guided(pointerId, samples, size);
-    if (!start) return null;
+    if (!start) return undefined;
     // A tip would leave the edge, and make the line look shorter than the instrument reads.
     const nib = takers.ruler?.tracking(pointerId) ? "blunt" : undefined;
     ink.down(String(pointerId), start, color, size, kind, [], 0, nib);
-    return { kind: "pen" };
+    return { kind: "pen", pointerId };
   }
 
-  function press(event: PointerEvent): void {
-    if (!isDrawingButton(event)) return;
+  function go(role: Role, event: PointerEvent): void {
     const { pointerId } = event;
-    held.set(pointerId, { role: { kind: "undecided" }, wipes: false, last: event });
-    hands.forget(String(pointerId));
-    hands.follow(String(pointerId), 0, event);
-    // A tap that shows to be one at its end may open a text, and the browser's mouse events would select a word there.
-    const undecided = held.get(pointerId)?.role.kind === "undecided";
-    if (undecided && host.getTool() === "select") event.preventDefault();
-  }
-
-  /** It has shown what it is, and does so from its press on. */
-  function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
-    const pointerId = Number(key);
-    const pointer = held.get(pointerId);
-    if (!pointer) return;
-    if (kind === "resting") {
-      end(pointerId, pointer);
-      pointer.role = { kind: "idle" };
-      return;
-    }
-    const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
-    host.commitTexts();
-    host.onBoardDown();
-    pointer.wipes = kind === "eraser";
-    const role = roleOf(first, pointer.wipes);
-    if (!role) {
-      held.delete(pointerId);
-      return;
-    }
-    pointer.role = role;
-    // The browser itself leaves every finger to what it has pressed.
-    if (first.pointerType !== "touch") canvas.setPointerCapture(pointerId);
-    for (const event of more) go(event, pointer);
-  }
-
-  function move(event: PointerEvent): void {
-    const { pointerId } = event;
-    const pointer = held.get(pointerId);
-    if (!pointer) {
-      selection.move(event);
-      return;
-    }
-    pointer.last = event;
-    const { role } = pointer;
-    hands.follow(String(pointerId), 0, event);
-    // What has just begun has gone its whole way.
-    if (pointer.role === role) go(event, pointer);
-  }
-
-  function go(event: PointerEvent, pointer: Held): void {
-    const { pointerId } = event;
-    const { role } = pointer;
     switch (role.kind) {
-      case "interrupted":
-        pointer.role = roleOf(event, pointer.wipes) ?? { kind: "idle" };
-        break;
       case "shape":
         takers.shape?.move(event);
         break;
@@ -295,32 +253,19 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         schedulePaint();
         break;
       case "eraser":
-        erase(eraser.extend(role.path, samplesAt(event)));
+        erase(role, eraser.extend(role.path, samplesAt(event)));
     }
   }
 
-  function release(event: PointerEvent): void {
-    const { pointerId } = event;
-    const key = String(pointerId);
-    const lifted = event.type === "pointerup";
-    if (held.has(pointerId) && lifted) hands.lift(key);
-    hands.forget(key);
-    const pointer = held.get(pointerId);
-    if (!pointer) return;
-    held.delete(pointerId);
-    end(pointerId, pointer, lifted ? event : undefined);
-  }
-
-  /** Ends what the pointer does, where it lifts or was seen last. */
-  function end(pointerId: number, { role, last }: Held, lift?: PointerEvent): void {
-    const samples = lift ? samplesAt(lift) : [];
-    const { clientX, clientY } = lift ?? last;
+  function end(role: Role, last: PointerEvent, lifted: boolean): void {
+    const { pointerId, clientX, clientY } = last;
+    const samples = lifted ? samplesAt(last) : [];
     switch (role.kind) {
       case "shape":
-        takers.shape?.up(lift ?? last);
+        takers.shape?.up(last);
         break;
       case "selection":
-        selection.up(lift ?? last);
+        selection.up(last);
         break;
       case "laser":
         laser.end(pointerId, clientX, clientY);
@@ -333,9 +278,29 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         finishHighlighter(pointerId, role.stroke, samples);
         break;
       case "eraser":
-        erase(eraser.extend(role.path, samples));
+        erase(role, eraser.extend(role.path, samples));
         if (erasers().length === 0) erasing = {};
         redraw();
+    }
+  }
+
+  function takeBack(role: Role, last: PointerEvent, draft: boolean): void {
+    if (role.kind === "shape") {
+      takers.shape?.cancel();
+    } else if (role.kind === "selection") {
+      selection.cancel();
+    } else if (draft && role.kind === "pen") {
+      ink.drop(String(role.pointerId));
+      takers.ruler?.end(role.pointerId);
+    } else if (draft && role.kind === "highlighter") {
+      pen.end(role.pointerId);
+      redraw();
+    } else if (draft && role.kind === "eraser") {
+      if (isNewest(role)) currentPage(doc).strokes = role.cut!.whole;
+      dryStale = true;
+      redraw();
+    } else {
+      end(role, last, false);
     }
   }
 
@@ -351,8 +316,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   }
 
   function clear(): void {
-    for (const pointerId of held.keys()) takers.ruler?.end(pointerId);
-    held.clear();
+    for (const role of pointers.works()) if (role.kind === "pen") takers.ruler?.end(role.pointerId);
+    pointers.clear();
     erasing = {};
     ink.clear();
     pen.clear();
@@ -362,38 +327,19 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     redraw();
   }
 
-  function interrupt(): void {
-    for (const [pointerId, pointer] of [...held]) {
-      const { kind } = pointer.role;
-      hands.restart(String(pointerId));
-      // It has not moved since the last time.
-      if (kind === "interrupted" || kind === "undecided") continue;
-      held.delete(pointerId);
-      end(pointerId, pointer);
-      if (writing.has(kind)) held.set(pointerId, { ...pointer, role: { kind: "interrupted" } });
-    }
-  }
+  const interrupt = () => pointers.pause((role) => !drags(role));
 
-  const onBoard = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
-    host.catchUp();
-    act(event);
-  };
-  canvas.addEventListener("pointerdown", onBoard(press));
-  canvas.addEventListener("pointermove", onBoard(move));
-  for (const type of ["pointerup", "pointercancel", "lostpointercapture"] as const) {
-    canvas.addEventListener(type, onBoard(release));
-  }
   canvas.addEventListener("contextmenu", (event) => event.preventDefault());
   // A pen that lifted leaves its place with the next paint; the others need not be painted anew.
   ink.setPainter(schedulePaint, schedulePaint);
 
   return {
     redraw,
-    drawing: () => held.size > 0 || ink.any(),
-    dragging: () => roles().some(({ kind }) => kind === "shape" || kind === "selection"),
+    drawing: () => pointers.any() || ink.any(),
+    dragging: () => pointers.works().some(drags),
     finish() {
       interrupt();
-      held.clear();
+      pointers.clear();
       ink.finish();
       takers.ruler?.finish();
     },
@@ -405,9 +351,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     rescale(scale) {
       const move = stretching(scale);
       ink.carry(move);
-      for (const [pointerId, { role, last }] of [...held]) {
-        if (role.kind === "selection") release(last);
-        if (role.kind === "highlighter") pen.carry(pointerId, move);
+      for (const role of pointers.works()) {
+        if (role.kind === "selection") pointers.stop(role);
+        if (role.kind === "highlighter") pen.carry(role.pointerId, move);
         // What it erases next begins there.
         if (role.kind === "eraser") role.path.push(move(role.path.at(-1)!));
       }
@@ -415,19 +361,14 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   };
 }
 
-function isDrawingButton({ pointerType, button }: PointerEvent): boolean {
-  return pointerType !== "mouse" || button === 0;
-}
-
 /** A press with a broad tip writes with the thick pen. */
 function activePen(settings: BoardSettings, event: PointerEvent): { color: string; size: number } {
   const { dualPenEnabled, thickPenThreshold, penColor, penSize, largePenColor, largePenWidth } = settings;
   const thick =
-    contactSizeAvailable() &&
     dualPenEnabled &&
     pointerKind(event) !== "mouse" &&
     thickPenThreshold !== null &&
     thickPenThreshold > 0 &&
-    screenContactSize(event.width, event.height) >= thickPenThreshold;
+    screenContactSize(event) >= thickPenThreshold;
   return thick ? { color: largePenColor, size: largePenWidth } : { color: penColor, size: penSize };
 }

@@ -100,6 +100,8 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   const taps = createTaps();
   const menu = createSelectionMenu({ bringToFront: toFront, toggleColors, copy, remove, recolor });
   let selected = nothing;
+  /** What was selected before the pointer pressed the board. */
+  let earlier = nothing;
   /** Around what is selected, as it is shown now. */
   let frame: Frame | undefined;
   let hold: Hold | undefined;
@@ -188,6 +190,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
   function down(event: PointerEvent): boolean {
     if (hold) return false;
     update();
+    earlier = selected;
     const point = pointAt(event);
     const finger = event.pointerType !== "mouse";
     const held = frame && gripAt(selected, frame, point, finger);
@@ -237,6 +240,16 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     update();
     show();
     if (frame) setCursor(event, cursorAt(point));
+  }
+
+  function cancel(): void {
+    if (!hold) return;
+    if ("drag" in hold.work) hold.work.drag.takeBack();
+    letGo();
+    taps.forget();
+    select(earlier);
+    update();
+    show();
   }
 
   /* What the menu does. */
@@ -321,6 +334,7 @@ export function createSelection(host: BoardSelectionHost): BoardSelection {
     down,
     move,
     up,
+    cancel,
     clear() {
       letGo();
       taps.forget();

@@ -20,6 +20,8 @@ export interface Drag {
   end(): Selected;
   /** Strokes that were not put down yet are back in their place. */
   cancel(): void;
+  /** Everything is. */
+  takeBack(): void;
 }
 
 /**
@@ -60,6 +62,12 @@ export function startDrag(
     });
   }
 
+  function cancel(): void {
+    if (carried.strokes().size === 0) return;
+    carried.drop();
+    paint();
+  }
+
   return {
     to(point) {
       const next = gesture(point) ?? start;
@@ -81,10 +89,10 @@ export function startDrag(
       }
       return placed;
     },
-    cancel() {
-      if (carried.strokes().size === 0) return;
-      carried.drop();
-      paint();
+    cancel,
+    takeBack() {
+      if (selected.kind === "strokes") cancel();
+      else if (now !== start) put(selected);
     },
   };
 }

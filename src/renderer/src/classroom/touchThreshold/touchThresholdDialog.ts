@@ -64,7 +64,7 @@ export function createTouchThresholdDialog(
   function measure(event: PointerEvent): void {
     if (event.pointerType === "mouse" || event.buttons === 0) return;
     event.preventDefault();
-    const size = screenContactSize(event.width, event.height);
+    const size = screenContactSize(event);
     if (size > 0) selected.set(size);
   }
 

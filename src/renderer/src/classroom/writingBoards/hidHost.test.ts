@@ -21,7 +21,10 @@ beforeEach(() => {
   vi.stubGlobal("window", {
     api: {
       onBoardsFrame(listener: typeof sendFrame) {
-        sendFrame = listener;
+        sendFrame = (frame) => {
+          vi.advanceTimersByTime(reportMs);
+          listener(frame);
+        };
       },
       onBoardsHull(listener: typeof sendHull) {
         sendHull = listener;
@@ -34,6 +37,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const reportMs = 1;
 const pen = 30;
 const felt = 600;
 
@@ -266,6 +270,27 @@ test.each([0, 1])(
   },
 );
 
+test("the ink of a fingertip that lands like a pen beside the wiping palm is seen at once, and leaves no trace", () => {
+  const { history, doc, ink, write, point, strokes } = setUp();
+  write(1, 0, 0.1, 0.9);
+  const flatHand = (ms: number, fingertip: number) => {
+    const [x, pressed] = [0.3 + ms / 2000, ms < 400];
+    const points = [point(1, x, 0.4, fingertip, pressed), point(2, x, 0.5, felt, pressed)];
+    sendFrame({ deviceIndex: 1, points });
+  };
+  vi.advanceTimersByTime(1000);
+  flatHand(0, pen);
+  expect(ink.has("1:1")).toBe(true);
+  for (let ms = 10; ms <= 400; ms += 10) {
+    vi.advanceTimersByTime(10);
+    flatHand(ms, 100);
+    if (ms === 20) expect(ink.has("1:1")).toBe(false);
+  }
+  expect(strokes()).toHaveLength(2);
+  history.undo(doc);
+  expect(strokes()).toEqual([[100, 860]]);
+});
+
 test("with one pen for each board, of a finger and a pen that land together far apart the pen writes", () => {
   const { settings, point, strokes } = setUp();
   settings.subBoardSinglePoint = true;
@@ -275,6 +300,19 @@ test("with one pen for each board, of a finger and a pen that land together far 
       deviceIndex: 1,
       points: [point(0, x + 0.4, 0.5, 100, pressed), point(1, x, 0.5, pen, pressed)],
     });
+  }
+  expect(strokes()).toEqual([[290, 380]]);
+});
+
+test("with one pen for each board, a fingertip that lands like a pen right after the pen doesn't end its line", () => {
+  const { settings, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  for (let ms = 0; ms <= 200; ms += 10) {
+    const [x, pressed] = [0.3 + ms / 2000, ms < 200];
+    const points = [point(0, x, 0.5, pen, pressed)];
+    if (ms >= 20) points.push(point(1, x + 0.04, 0.6, Math.min(120, 2 * ms), pressed));
+    sendFrame({ deviceIndex: 1, points });
+    vi.advanceTimersByTime(10);
   }
   expect(strokes()).toEqual([[290, 380]]);
 });
@@ -304,9 +342,9 @@ describe("erasing", () => {
   });
 
   test("without an outline the reported size erases after 20 ms, and one undo brings everything back", () => {
-    const { doc, history, write, draw, touch, lift, strokes } = setUp();
+    const { doc, history, write, touch, lift, strokes } = setUp();
     write(1, 0, 0.1, 0.9);
-    draw(1, 1, 0.3, 0.32, felt);
+    for (const x of [0.3, 0.32]) touch(1, 1, x, felt);
     vi.advanceTimersByTime(16);
     expect(strokes()).toEqual([[100, 860]]);
     vi.advanceTimersByTime(40);
@@ -640,6 +678,7 @@ test("on a display of another size pens write on, and erasers wipe nothing betwe
     doc.pages = refitPages([page], { width, height });
   }
   write(1, 0, 0.1, 0.9);
+  vi.advanceTimersByTime(1000);
   touch(1, 1, 0.8, felt);
   vi.advanceTimersByTime(40);
   touch(1, 1, 0.8, felt);

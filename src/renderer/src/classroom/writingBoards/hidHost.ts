@@ -45,8 +45,8 @@ interface HidHostOptions extends BoardPlaceHost {
   aiSnip: Omit<BoardSnip, "active">;
 }
 
-/** No finger is as fine as a pen, in mm. */
-const fineMm = 5;
+/** No finger stays as fine as a pen, in mm. */
+const fineMm = 6;
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
 export interface HidHost {
@@ -124,15 +124,17 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   const contacts = createBoardContacts({
     roles: { pen, eraser, undecided, snip },
+    takeBack: ink.drop,
     sizeOf,
     diverted: (deviceIndex) => !writingPage() || aiSnip.takes(deviceIndex),
+    drafts: () => true,
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";
       if (kind === "pen" && settings.subBoardSinglePoint) {
         // The newest one writes, also where an earlier one needs longer to show that it is one.
-        if (contacts.having("pen", touch.board.deviceIndex, touch.key).length > 0) return "resting";
-        restOtherPens(touch);
+        if (contacts.overtaken("pen", touch.key)) return "resting";
+        restEarlierPens(touch);
       }
       if (!writingPage()) options.showWritingPage();
       return kind;
@@ -140,9 +142,9 @@ export function createHidHost(options: HidHostOptions): HidHost {
   });
 
   /** Leaves the board to a new pen. A finger that only came before it leaves no dot behind. */
-  function restOtherPens({ board }: Touch) {
-    for (const key of contacts.having("pen", board.deviceIndex)) {
-      if (ink.speck(key)) ink.drop(key);
+  function restEarlierPens(touch: Touch) {
+    for (const { key, sure } of contacts.earlier("pen", touch.key)) {
+      if (!sure || ink.speck(key)) ink.drop(key);
       contacts.give({ key }, "resting");
     }
   }

@@ -105,6 +105,18 @@ test.each([
   expect([page.strokes().length, page.told]).toEqual([strokes, told]);
 });
 
+test.each([
+  [240, "turn 1"],
+  [241, "erased true"],
+])("what lands as a finger and presses until it is %i tenths of a mm wide", (size, told) => {
+  const page = setUp();
+  page.drag(1, pen, 0, 200);
+  vi.advanceTimersByTime(1000);
+  for (let y = 500; y <= 700; y += 20) page.touch(0, Math.min(size, 2 * y - 900), 500, y);
+  page.touch(0, size, 500, 700, false);
+  expect(page.told).toEqual([told]);
+});
+
 test("a pen brings the live page back and stays a pen however it grows; a tap leaves a glass dot", () => {
   const { doc, touch, strokes } = setUp();
   doc.pageIndex = 0;
@@ -261,7 +273,7 @@ test("an eraser leaves signatures whole", () => {
   expect([strokes(), told]).toEqual([[signature], ["erased true"]]);
 });
 
-test("a swipe is 120 dip up or down, by the first finger, with no pen beside it", () => {
+test("a swipe is 120 dip up or down, by the first finger, while no pen writes and no hand is beside it", () => {
   const { touch, drag, told } = setUp();
   drag(0, finger, 0, -119);
   drag(0, finger, 200, 150);
@@ -276,9 +288,11 @@ test("a swipe is 120 dip up or down, by the first finger, with no pen beside it"
   touch(0, finger, 500, 300);
   touch(1, pen, 400, 400, false);
   touch(0, finger, 500, 200, false);
+  touch(1, pen, 10, 10, true, 1);
+  drag(0, finger, 0, -200);
+  touch(1, pen, 10, 10, false, 1);
   expect(told).toEqual([]);
-  vi.advanceTimersByTime(400);
-  touch(1, pen, 10, 10);
+  touch(1, eraser, 10, 10);
   drag(0, finger, 0, -120);
   expect(told).toEqual(["turn -1"]);
 });

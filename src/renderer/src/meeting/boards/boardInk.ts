@@ -44,6 +44,8 @@ interface MeetingInk {
 /** The larger side of a contact, in mm. */
 const finePenMm = 1;
 const fingerMaxMm = 12;
+/** A finger that presses harder on its way. */
+const pressedMm = 24;
 
 export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const { api, surface, layout, pages } = host;
@@ -122,13 +124,14 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   const finger: ContactRole = {
     follow(touch) {
       const at = fingerAt(touch);
-      if (at && sizeOf(thicknessOf(touch.point)) === "finger") swipe.follow(touch.key, at);
+      if (at && contacts.loneFinger(touch.key)) swipe.follow(touch.key, at);
     },
     lift(touch) {
       erasers.end(touch.key);
       const at = fingerAt(touch);
       const turn = at && swipe.lift(touch.key, at);
-      if (turn && contacts.alone(touch.key)) pages.turn(turn);
+      // Under a pen the page would turn back with its next sample.
+      if (turn && contacts.loneFinger(touch.key) && !contacts.any("pen")) pages.turn(turn);
     },
     stop: swipe.forget,
   };
@@ -148,18 +151,24 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     lasting: true,
   };
 
-  function sizeOf(thickness: number): ContactSize {
+  function sizeOf(thickness: number, before?: ContactSize): ContactSize {
     if (thickness <= finePenMm) return "fine";
-    if (thickness > fingerMaxMm) return "large";
+    const finger = before === "finger" || before === "small";
+    if (thickness > (finger ? pressedMm : fingerMaxMm)) return "large";
     const taker = host.fingers();
     return taker?.snipping() || taker?.explaining() ? "small" : "finger";
   }
 
+  /** Whatever else writes is a finger that has been asked for. */
+  const isPen = ({ point }: Touch) => thicknessOf(point) <= finePenMm;
+
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
     sizeOf,
+    takeBack: pens.drop,
     diverted: () => isFrozen(doc),
-    begin: (kind, { point }) => (kind === "pen" && thicknessOf(point) > finePenMm ? "explain" : kind),
+    drafts: isPen,
+    begin: (kind, touch) => (kind === "pen" && !isPen(touch) ? "explain" : kind),
   });
 
   function receive(touch: Touch, resting: boolean): void {

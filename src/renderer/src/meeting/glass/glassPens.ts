@@ -13,6 +13,8 @@ interface GlassPens {
   move(key: string, at: Point, pressure: number): void;
   /** Without a place the stroke was cut while the pen was still down. */
   up(key: string, at?: Point, pressure?: number): void;
+  /** Forgets the stroke. */
+  drop(key: string): void;
 }
 
 interface Writing {
@@ -77,6 +79,10 @@ export function createGlassPens(ink: LiveInk): GlassPens {
       else if (pen) pen.cut = true;
       ink.up(key, at ? [sampleAt(at)] : []);
       pens.delete(key);
+    },
+    drop(key) {
+      pens.delete(key);
+      ink.drop(key);
     },
   };
 }

@@ -1,0 +1,163 @@
+import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
+import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
+
+interface PointersHost<Work> {
+  /**
+   * While ink is in use, how large a hand is that wipes. It and the pens show by their way which is which. For other work
+   * every finger is as good as a pen, and begins at its press.
+   */
+  handPx?(): number | undefined;
+  /** Before the place of a pointer is asked for. */
+  catchUp?(): void;
+  /** One has shown what it is, and is about to go to work. */
+  land?(press: PointerEvent): void;
+  /** Answers what it does from now on, if anything. */
+  begin(event: PointerEvent, wipes: boolean): Work | undefined;
+  go(work: Work, event: PointerEvent): void;
+  /** It has `lifted` there, or is gone and was seen there last. */
+  end(work: Work, last: PointerEvent, lifted: boolean): void;
+  /** It turns out to belong to a hand, perhaps before it was sure to write at all. */
+  takeBack(work: Work, last: PointerEvent, draft: boolean): void;
+  /** One moves that isn't down. */
+  hover?(event: PointerEvent): void;
+}
+
+interface Pointer<Work> {
+  kind: ContactKind;
+  handPx: number | undefined;
+  work: Work | undefined;
+  /** Goes to work again with its next move. */
+  paused: boolean;
+  /** A cancelled pointer reports no place; it ends where it was last seen. */
+  last: PointerEvent;
+}
+
+/** Mouse, touch and screen pens on a part of the page: who works there, and who only leans. */
+interface Pointers<Work> {
+  /** Whether anything is down. */
+  any(): boolean;
+  works(): Work[];
+  /** Whether it belongs to the hand that holds a pen. */
+  leans(pointerId: number): boolean;
+  /** Ends that work where it is. */
+  stop(work: Work): void;
+  /** Ends all of it. Those for whose work it answers true begin anew with their next move. */
+  pause(goesOn: (work: Work) => boolean): void;
+  /** Forgets what they do. */
+  clear(): void;
+}
+
+export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>): Pointers<Work> {
+  const down = new Map<number, Pointer<Work>>();
+  const hands = createPensAndHands<PointerEvent>({
+    // A px of the screen is taken for a mm.
+    print(event) {
+      const { clientX: x, clientY: y, pointerType, type, width, height } = event;
+      // What lands without a size is as fine as a pen. Later it is as large as it was.
+      const lands = type === "pointerdown" && pointerType === "touch" && contactSizeAvailable();
+      const known = pointerType === "pen" || lands || screenContactSize(event) > 0;
+      return { x, y, width: known ? width : 0, height: known ? height : 0 };
+    },
+    sizeOf: (thickness, event) => screenContactKind(thickness, event, down.get(event.pointerId)?.handPx),
+    become,
+  });
+
+  /** It has shown what it is, and does so from its press on. */
+  function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
+    const pointerId = Number(key);
+    const pointer = down.get(pointerId);
+    if (!pointer) return;
+    const { kind: before, handPx, work, last } = pointer;
+    pointer.kind = kind;
+    // What the draft has done stays.
+    if (before === "draft" && kind === "pen") return;
+    Object.assign(pointer, { work: undefined, paused: false });
+    if (work) host.takeBack(work, last, before === "draft" || handPx === undefined);
+    if (kind === "undecided" || kind === "resting") return;
+    const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
+    host.land?.(first);
+    pointer.work = host.begin(first, kind === "eraser");
+    if (!pointer.work) return;
+    // The browser itself leaves every finger to what it has pressed.
+    if (first.pointerType !== "touch") area.setPointerCapture(pointerId);
+    for (const event of more) host.go(pointer.work, event);
+  }
+
+  function press(event: PointerEvent): void {
+    const { pointerId, pointerType, button } = event;
+    if (pointerType === "mouse" && button !== 0) return;
+    const key = String(pointerId);
+    const handPx = host.handPx?.();
+    down.set(pointerId, { kind: "undecided", handPx, work: undefined, paused: false, last: event });
+    hands.forget(key);
+    hands.follow(key, 0, event);
+  }
+
+  function move(event: PointerEvent): void {
+    const pointer = down.get(event.pointerId);
+    if (!pointer) {
+      host.hover?.(event);
+      return;
+    }
+    const { work, paused } = pointer;
+    pointer.last = event;
+    hands.follow(String(event.pointerId), 0, event);
+    if (paused && pointer.paused) {
+      pointer.paused = false;
+      pointer.work = host.begin(event, pointer.kind === "eraser");
+    }
+    // What has just begun has gone its whole way.
+    if (work && pointer.work === work) host.go(work, event);
+  }
+
+  function release(event: PointerEvent): void {
+    const { pointerId } = event;
+    const key = String(pointerId);
+    const lifted = event.type === "pointerup";
+    if (down.has(pointerId) && lifted) hands.lift(key);
+    hands.forget(key);
+    const pointer = down.get(pointerId);
+    down.delete(pointerId);
+    if (!pointer?.work) return;
+    const { work, handPx, last } = pointer;
+    // The system takes the fingers away as a screen pen comes near, since they lean there.
+    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, false);
+    else host.end(work, lifted ? event : last, lifted);
+  }
+
+  function stop(pointer: Pointer<Work>, goesOn: boolean): void {
+    const { work, last } = pointer;
+    Object.assign(pointer, { work: undefined, paused: goesOn });
+    if (work) host.end(work, last, false);
+  }
+
+  const listen = (
+    type: "pointerdown" | "pointermove" | "pointerup" | "pointercancel" | "lostpointercapture",
+    act: typeof press,
+  ) =>
+    area.addEventListener(type, (event) => {
+      host.catchUp?.();
+      act(event);
+    });
+  listen("pointerdown", press);
+  listen("pointermove", move);
+  listen("pointerup", release);
+  listen("pointercancel", release);
+  listen("lostpointercapture", release);
+
+  return {
+    any: () => down.size > 0,
+    works: () => [...down.values()].flatMap(({ work }) => work ?? []),
+    leans: (pointerId) => down.get(pointerId)?.kind === "resting",
+    stop(work) {
+      for (const pointer of down.values()) if (pointer.work === work) stop(pointer, false);
+    },
+    pause(goesOn) {
+      for (const [pointerId, pointer] of down) {
+        hands.restart(String(pointerId));
+        if (pointer.work) stop(pointer, goesOn(pointer.work));
+      }
+    },
+    clear: () => down.clear(),
+  };
+}
