@@ -286,9 +286,15 @@ describe("what a hand has begun before its pen", () => {
     await fingers("End", [1, 400, 100, 60]);
     await fingers("End");
     expect(await strokes()).toHaveLength(1);
+    expect(await undoAll(board)).toBe(1);
   });
 
   it("is back in its place when the system takes the hand away, as it does for a screen pen", async () => {
+    await use("eraser");
+    await fingers("Start", [1, 400, 100, 60]);
+    expect(await strokes()).toHaveLength(2);
+    await fingers("Cancel");
+    expect(await strokes()).toHaveLength(1);
     await addText();
     await use("select");
     await fingers("Start", [1, 400, 250, 60]);
