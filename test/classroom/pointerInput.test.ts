@@ -304,6 +304,15 @@ describe("what a hand has begun before its pen", () => {
   });
 });
 
+it("leaves the selection to a screen pen whose hand leans far away", async () => {
+  await addText();
+  await use("select");
+  await fingers("Start", [1, 750, 480, 60]);
+  await hands.pen([400, 250], [500, 250]);
+  await fingers("End");
+  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBeCloseTo(500);
+});
+
 it("opens a text for two taps of a finger, with no word of it selected", async () => {
   await use("select");
   await addText();

@@ -112,6 +112,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     go,
     end,
     takeBack,
+    alone: drags,
     hover: selection.move,
   });
   /** The erasers that are down at the same time share an undo step. */
