@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
+import { maxConnections } from "../../src/main/phones/crowd.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -177,18 +177,21 @@ const connectFrom = (neighbour: number, link: string) =>
   }).on("error", () => {});
 
 test.runIf(process.platform === "linux")(
-  "silent neighbours can hold only so many connections, and lock nobody out",
+  "a neighbour can hold only so many connections, and takes them from nobody else",
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
-    const neighbours = maxConnections / maxConnectionsOfOne;
-    const held = [];
+    const other = connectFrom(2, link).resume();
+    await once(other, "connect");
+    const held: Socket[] = [];
     for (let count = 0; count < maxConnections; count++) {
-      held.push(connectFrom(2 + (count % neighbours), link).resume());
+      held.push(connectFrom(3, link).resume());
       await once(held.at(-1)!, "connect");
     }
-    connectFrom(3, link);
-    await once(held[1]!, "close");
+    await expect.poll(() => held[0]?.closed).toBe(true);
     expect(await statusOf(link)).toBe(200);
+    other.write(`GET ${new URL(link).pathname} HTTP/1.1\r\n\r\n`);
+    await once(other, "end");
+    expect(other.bytesRead).toBeGreaterThan(1000);
   },
 );
 
