@@ -17,15 +17,17 @@ export function* markedSpans(text: string): Generator<{ from: number; to: number
 
 /**
  * The inside of the last pair of marks of which `clean` leaves something. "" when all pairs are empty, as the one at
- * the end of our own prompts is; null without a pair.
+ * the end of our own prompts is; null without a pair. The marks of an answer have lines of their own, and only without
+ * such marks do others count: a remark after it may quote them in a sentence.
  */
 export function lastMarked(text: string, clean = (inner: string) => inner.trim()): string | null {
-  let inner: string | null = null;
-  for (const { from, to } of markedSpans(text)) {
-    inner = clean(text.slice(from, to));
-    if (inner) break;
+  const pairs = [...markedSpans(text)].map(({ from, to }) => text.slice(from, to));
+  const onLines = pairs.filter((inner) => inner.includes("\n"));
+  for (const inner of [...onLines, ...pairs]) {
+    const words = clean(inner);
+    if (words) return words;
   }
-  return inner;
+  return pairs.length > 0 ? "" : null;
 }
 
 /** Models put markup into a code block, or escape it, some of them twice. */
@@ -39,7 +41,7 @@ export function markupOf(inner: string, decode: (text: string) => string): strin
 
 export const holdsTags = (text: string): boolean => /<\/?[a-z]/i.test(text);
 
-/** The last marked markup. Words count only if no pair has tags: a closing remark may quote the marks. */
+/** The last marked markup. Words count only if no pair has tags, for a chat page may show all in one line. */
 export function lastMarkup(text: string, decode: (text: string) => string): string | null {
   const read = (inner: string) => markupOf(inner, decode);
   function readTags(inner: string): string {

@@ -286,9 +286,15 @@ describe("what a hand has begun before its pen", () => {
     await fingers("End", [1, 400, 100, 60]);
     await fingers("End");
     expect(await strokes()).toHaveLength(1);
+    expect(await undoAll(board)).toBe(1);
   });
 
   it("is back in its place when the system takes the hand away, as it does for a screen pen", async () => {
+    await use("eraser");
+    await fingers("Start", [1, 400, 100, 60]);
+    expect(await strokes()).toHaveLength(2);
+    await fingers("Cancel");
+    expect(await strokes()).toHaveLength(1);
     await addText();
     await use("select");
     await fingers("Start", [1, 400, 250, 60]);
@@ -296,6 +302,15 @@ describe("what a hand has begun before its pen", () => {
     await fingers("Cancel");
     expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
   });
+});
+
+it("leaves the selection to a screen pen whose hand leans far away", async () => {
+  await addText();
+  await use("select");
+  await fingers("Start", [1, 750, 480, 60]);
+  await hands.pen([400, 250], [500, 250]);
+  await fingers("End");
+  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBeCloseTo(500);
 });
 
 it("opens a text for two taps of a finger, with no word of it selected", async () => {

@@ -228,9 +228,9 @@ test("23 pages go out in three messages and become a document, unless that is ca
   const second = answer(10, 1, "<p>Too late</p>", true);
   await meeting.press("transcript");
   await expect.poll(() => chatgpt.received.length, { timeout: story }).toBe(2);
-  expect(await page.innerText("#transcript-backdrop")).toContain("Recognizing…");
+  expect(await page.innerText("#transcript")).toContain("Recognizing…");
   await page.click("#transcript-cancel");
-  expect(await page.locator("#transcript-backdrop").count()).toBe(0);
+  expect(await page.isVisible("#transcript")).toBe(false);
   // Neither a circle nor new notes wait for the reply that nobody wants any more, or get it.
   chatgpt.reply({ text: "A circle" });
   await askByFinger();
@@ -248,10 +248,18 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await meeting.boards.press(0, keys.newPage);
   await expect.poll(pageCount).toBe(pages + 1);
   await meeting.write(0, [0.3, 0.3], [0.6, 0.3]);
-  await expect.poll(async () => (await meeting.ink()).area).toBeGreaterThan(0);
-  expect([await page.locator("#transcript-bar").count(), documents()]).toEqual([1, []]);
+  const written = async () => (await meeting.ink()).area;
+  await expect.poll(written).toBeGreaterThan(0);
+  // Escape is for what was asked last.
+  await askByFinger();
+  await page.keyboard.press("Escape");
+  expect(await page.isVisible("#explain-card")).toBe(false);
+  expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
   second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
+  const before = await written();
+  await meeting.write(0, [0.3, 0.6], [0.6, 0.6]);
+  await expect.poll(written).toBeGreaterThan(before);
 
   const messages = chatgpt.received.slice(3);
   expect(messages.map(({ text, images }) => [images.length, text.includes("newly pasted")])).toEqual([

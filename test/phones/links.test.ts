@@ -3,7 +3,7 @@ import { request } from "node:http";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
+import { maxConnections } from "../../src/main/phones/crowd.ts";
 import { maxSignersOfOne } from "../../src/main/phones/sign.ts";
 import { pdf, startServices } from "./services.ts";
 import { connectTo, exchange, isDead, linkOf, statusOf, watch } from "./wire.ts";
@@ -210,16 +210,29 @@ describe("the live view", () => {
     expect(told.viewers).toEqual([1, 0]);
   });
 
-  test("silent connections lock nobody out who shares their address, and cost no viewer the view", async () => {
+  test("a whole class watches from one address, and silent connections there cost nobody the view", async () => {
     const { start, live, told } = await startServices();
     const link = linkOf(await start.live());
-    const viewer = await watch(link);
-    for (let held = 0; held < maxConnectionsOfOne; held++) (await connectTo(link)).write("G");
+    const viewers = await Promise.all(Array.from({ length: 150 }, () => watch(link)));
+    for (let held = 0; held < maxConnections; held++) (await connectTo(link)).write("G");
     expect(await statusOf(link)).toBe(200);
-    await watch(link);
+    viewers.push(await watch(link));
     live.publish(packet("stroke"));
-    await expect.poll(() => viewer.events).toEqual(["reset", packet("stroke")]);
-    expect(told.viewers).toEqual([1, 2]);
+    const seen = viewers.map(() => ["reset", packet("stroke")]);
+    await expect.poll(() => viewers.map(({ events }) => events)).toEqual(seen);
+    expect(told.viewers).toEqual(viewers.map((_, before) => before + 1));
+  });
+
+  test("who has only just come stays, though one phone holds every place as a viewer", async () => {
+    const { start, told } = await startServices();
+    const link = linkOf(await start.live());
+    const ask = (path: string) => `GET ${new URL(link).pathname}${path} HTTP/1.1\r\n\r\n`;
+    for (let held = 0; held < maxConnections; held++) (await connectTo(link)).resume().write(ask("/events"));
+    await expect.poll(() => told.viewers.at(-1), { timeout: 20_000 }).toBe(maxConnections);
+    const guest = await connectTo(link);
+    expect(await statusOf(link)).toBe(200);
+    guest.write(ask(""));
+    await expect.poll(() => String(guest.read() ?? "")).toMatch(/^HTTP\/1.1 200/);
   });
 
   test("the board comes back to the relay however long it was away, and asks for the page if a packet was lost", async () => {
@@ -259,20 +272,6 @@ describe("the live view", () => {
     const searched = relay.count(search);
     await vi.advanceTimersByTimeAsync(60_000);
     expect([relay.sessions.size, relay.count(search)]).toEqual([0, searched]);
-  });
-
-  test("a stroke at which the relay hangs up doesn't keep the page from viewers", async () => {
-    const { start, live, relay, told } = await startServices();
-    relay.trouble["hub long"] = "drop";
-    linkOf(await start.live("cloud"));
-    const [session] = relay.sessions.values();
-    const page = ["snapBegin", "stroke", "snapEnd"].map((t) => packet(t));
-    page.splice(2, 0, packet("stroke", { c: "x".repeat(2 ** 15) }));
-    for (let sent = 1; sent <= 3; sent++) {
-      for (const each of page) live.publish(each);
-      if (sent < 3) await expect.poll(() => told.missed).toBe(sent);
-    }
-    await expect.poll(() => session?.packets.slice(-3)).toEqual([page[0], page[1], page[3]]);
   });
 
   test("a hub that doesn't start or doesn't end has its session deleted", async () => {

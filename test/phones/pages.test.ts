@@ -281,7 +281,11 @@ test("the relay's pages say so when their session is missing, and the pad surviv
 test("the upload page sends in batches, tells of failures, and expires; its texts are only texts", async () => {
   const { upload, told, stop } = await startServices();
   const copy = { ...uploadCopy(), heading: '<b>$& "__HINT__"', needText: "</script><!--$'" };
-  const phone = await phones.open(linkOf(await upload.startUpload(copy, (item) => told.items.push(item))));
+  const link = await upload.startUpload(copy, (item) => {
+    told.items.push(item);
+    if ("id" in item) upload.settleUpload(item.id, true);
+  });
+  const phone = await phones.open(linkOf(link));
   expect(await phone.page.locator("h2").first().innerText()).toBe(copy.heading);
   await phone.tap("send-text");
   expect(await phone.text("text-status")).toBe(copy.needText);

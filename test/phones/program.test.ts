@@ -135,12 +135,9 @@ onNetwork(
     const hands = await useHands(board);
     await hands.press("upload");
     const link = await scan(board.locator("#upload-qr-code"));
-    const send = (photo: Buffer) =>
-      statusOf(link, {
-        method: "POST",
-        headers: { "Content-Type": "image/jpeg" },
-        body: new Blob([Uint8Array.from(photo)]),
-      });
+    const post = (type: string, body: BodyInit) =>
+      statusOf(link, { method: "POST", headers: { "Content-Type": type }, body });
+    const send = (photo: Buffer) => post("image/jpeg", new Blob([Uint8Array.from(photo)]));
 
     expect(await send(scannedJpeg(8000, 8000, 90))).toBe(400);
 
@@ -164,7 +161,8 @@ onNetwork(
     const answers: number[] = [];
     void send(blackPng(40, 30)).then((status) => answers.push(status));
     await expect.poll(held).toBe(1);
-    await board.evaluate(() => window.api?.loadConfig());
+    // A word doesn't wait for the photos of a class.
+    expect(await post("text/plain", "yes")).toBe(200);
     expect(answers).toEqual([]);
     await gate.evaluate((gate) => gate.open());
     await expect.poll(() => answers).toEqual([200]);

@@ -2,7 +2,6 @@
 //
 //   const relay = await startRelay();              // its `url` goes into the setting CloudShareBaseUrl
 //   relay.trouble["POST /share"] = 500;            // or "stall" or "drop"; also "hub EndSession"
-//   relay.trouble["hub long"] = "drop";            // messages of more than 32 KB, as hubs do by themselves
 //   relay.dropHub();                               // cuts every connection to the hub
 //   await relay.close();
 
@@ -177,7 +176,8 @@ export async function startRelay({ pascalCase = false } = {}) {
         if (type === ping) send(socket, { type });
         if (type !== invocation) continue;
         heard.push(`hub ${target}`);
-        const fault = trouble[`hub ${target}`] ?? (text.length > 2 ** 15 ? trouble["hub long"] : undefined);
+        // Hubs take no more at once, unless they are told to.
+        const fault = text.length > 2 ** 15 ? "drop" : trouble[`hub ${target}`];
         if (fault === "drop") socket.terminate();
         else if (fault !== "stall")
           send(socket, {

@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { maxConnections, maxConnectionsOfOne } from "../../src/main/phones/crowd.ts";
+import { maxConnections } from "../../src/main/phones/crowd.ts";
 import { uploadCopy } from "../../src/renderer/src/phones/pageCopies.ts";
 import type { UploadItem } from "../../src/shared/phone.ts";
 import { seededNumbers } from "../support/seeded.ts";
@@ -79,14 +79,19 @@ test("the page gets no more than it puts on the board, and each phone its answer
 });
 
 test.each([
-  ["before its answer came", false],
-  ["before it had read its answer", true],
-])("a photo of a phone that left %s lies there once when it is sent again", async (_when, answered) => {
+  ["before its answer came", "closes"],
+  ["before it had read its answer", "refuses"],
+  ["without a word", "is gone"],
+])("a photo of a phone that left %s lies there once when it sends it again", async (_when, phoneSystem) => {
   const { start, upload, told } = await startServices();
   const ids: string[] = [];
   const link = linkOf(await start.upload((id) => ids.push(id)));
-  const post = (type: string, body: Uint8Array<ArrayBuffer>) =>
-    statusOf(link, { method: "POST", headers: { "Content-Type": type }, body: new Blob([body]) });
+  const post = (phone: string, type: string, body: Uint8Array<ArrayBuffer>) =>
+    statusOf(link, {
+      method: "POST",
+      headers: { "Content-Type": type, "X-Phone": phone },
+      body: new Blob([body]),
+    });
   async function settled(request: Promise<number>): Promise<number> {
     let answered = false;
     void request.finally(() => {
@@ -105,21 +110,23 @@ test.each([
   const phone = await connectTo(link);
   phone.pause();
   phone.write(
-    `POST ${new URL(link).pathname} HTTP/1.1\r\nContent-Type: image/png\r\nContent-Length: ${png.length}\r\n\r\n`,
+    `POST ${new URL(link).pathname} HTTP/1.1\r\nContent-Type: image/png\r\nX-Phone: 1\r\nContent-Length: ${png.length}\r\n\r\n`,
   );
   phone.write(png);
   await expect.poll(() => ids).toHaveLength(1);
+  if (phoneSystem === "closes") phone.destroy();
   // What comes later is answered later.
-  if (answered) expect(await settled(post("text/plain", Buffer.from("later")))).toBe(200);
-  // What has arrived unread is refused by a phone's system.
-  if (answered) phone.resetAndDestroy();
-  else phone.destroy();
-  expect(await settled(post("image/png", png))).toBe(200);
-  const photos = () => told.items.filter(({ kind }) => kind === "image").length;
-  expect(photos()).toBe(1);
+  else expect(await settled(post("1", "text/plain", Buffer.from("later")))).toBe(200);
+  // As it does with what has arrived unread.
+  if (phoneSystem === "refuses") phone.resetAndDestroy();
 
-  expect(await settled(post("image/png", png))).toBe(200);
-  expect(await settled(post("image/png", png))).toBe(200);
+  const photos = () => told.items.filter(({ kind }) => kind === "image").length;
+  // Somebody else may have the same one, and each lies there.
+  expect(await settled(post("2", "image/png", png))).toBe(200);
+  expect(photos()).toBe(2);
+  expect(await settled(post("1", "image/png", png))).toBe(200);
+  expect(photos()).toBe(2);
+  expect(await settled(post("1", "image/png", png))).toBe(200);
   expect(photos()).toBe(3);
 });
 
@@ -177,18 +184,21 @@ const connectFrom = (neighbour: number, link: string) =>
   }).on("error", () => {});
 
 test.runIf(process.platform === "linux")(
-  "silent neighbours can hold only so many connections, and lock nobody out",
+  "a neighbour can hold only so many connections, and takes them from nobody else",
   async () => {
     const link = linkOf(await (await startServices()).start.sign());
-    const neighbours = maxConnections / maxConnectionsOfOne;
-    const held = [];
+    const other = connectFrom(2, link).resume();
+    await once(other, "connect");
+    const held: Socket[] = [];
     for (let count = 0; count < maxConnections; count++) {
-      held.push(connectFrom(2 + (count % neighbours), link).resume());
+      held.push(connectFrom(3, link).resume());
       await once(held.at(-1)!, "connect");
     }
-    connectFrom(3, link);
-    await once(held[1]!, "close");
+    await expect.poll(() => held[0]?.closed).toBe(true);
     expect(await statusOf(link)).toBe(200);
+    other.write(`GET ${new URL(link).pathname} HTTP/1.1\r\n\r\n`);
+    await once(other, "end");
+    expect(other.bytesRead).toBeGreaterThan(1000);
   },
 );
 

@@ -73,10 +73,7 @@ export function createClassroomFlows(
       if (seen) [earlier, latest, between] = [wishesFor(seen), { includeImages, imagesOnly }, seen];
       return true;
     }
-    turns.begin();
-    const { outcome } = await send(chat, { ...question, mayReplace }, job);
-    turns.end(page, outcome === "sent");
-    return outcome;
+    return turns.take(page, async () => (await send(chat, { ...question, mayReplace }, job)).outcome);
   }
 
   return {

@@ -113,8 +113,8 @@ const writingSigns = {
 } as const;
 
 /** Whether a question would meet a reply under way. On the services' own pages other things can be stopped as well. */
-export const isWriting = async (page: ChatPage): Promise<boolean> =>
-  (await page.run(pageScript(writingSigns[pageKind(page.url())]))) === true;
+export const isWriting = async (page: ChatPage, ms?: number): Promise<boolean> =>
+  (await page.run(pageScript(writingSigns[pageKind(page.url())]), ms)) === true;
 
 /** The reply of a page that tells nothing of its turns: current for as long as it reads the same. */
 export async function peekedReply(page: ChatPage, seen: Peek, wishes: ImageWishes): Promise<ReplyCandidate> {

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { wait } from "../../shared/wait.ts";
+import { withTimeout } from "../../shared/withTimeout.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { createTurns } from "./turns.ts";
 
@@ -19,21 +21,25 @@ interface Lesson {
   asked?: number;
 }
 
-/** When its turn comes, and what keeps it from the page even then. */
-async function turnOf({ writes = [0, 0], copied, input = () => "", asked = 1 }: Lesson) {
-  const second = () => performance.now() / 1000;
-  const page = {
+const second = () => performance.now() / 1000;
+
+const pageOf = ({ writes = [0, 0], input = () => "" }: Lesson) =>
+  ({
     url: () => "https://chat.example/",
     responsive: () => true,
     run: async ({ text }) =>
       text === "inputContent"
         ? { words: input(second()), pictures: 0 }
         : second() >= writes[0] && second() < writes[1],
-  } satisfies Partial<ChatPage> as unknown as ChatPage;
+  }) satisfies Partial<ChatPage> as unknown as ChatPage;
+
+/** When its turn comes, and what keeps it from the page even then. */
+async function turnOf(lesson: Lesson) {
+  const { copied, asked = 1 } = lesson;
+  const page = pageOf(lesson);
   const turns = createTurns();
   turns.noteQuestion(page, never);
-  turns.begin();
-  turns.end(page, true);
+  await turns.take(page, async () => "sent");
   if (copied) setTimeout(turns.noteCopied, copied * 1000);
   await vi.advanceTimersByTimeAsync(asked * 1000);
   turns.noteQuestion(page, never);
@@ -66,4 +72,26 @@ test.each<[string, Lesson, number, string | null]>([
   ["but not for what stood there before", { copied: 3, input: () => "Old" }, 3, null],
 ])("a question waits for what the teacher writes, %s", async (_name, lesson, seconds, hindrance) => {
   expect(await turnOf(lesson)).toEqual([seconds, hindrance]);
+});
+
+test("a question that was left in the page is the teacher's to send, whatever he copied and asked meanwhile", async () => {
+  let input = "";
+  const page = pageOf({ input: () => input });
+  const turns = createTurns();
+  turns.noteQuestion(page, never);
+  await turns.take(page, async () => {
+    input = "Solve";
+    turns.noteCopied();
+    turns.noteQuestion(page, never);
+    return "send-not-ready";
+  });
+  expect(await turns.holdsDraft(page)).toBe(true);
+});
+
+test("a page that is busy with its reply while nobody waits isn't taken for one that hangs", async () => {
+  const missed = vi.fn();
+  const run = (_script: unknown, ms = 2500) => withTimeout(wait(8000), ms).catch(missed);
+  await createTurns().take({ ...pageOf({}), run }, async () => "sent");
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(missed).not.toHaveBeenCalled();
 });

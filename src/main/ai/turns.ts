@@ -2,6 +2,7 @@ import type { InputContent } from "../../shared/chatScripts.ts";
 import { asText } from "../../shared/json.ts";
 import { wait } from "../../shared/wait.ts";
 import type { ChatPage } from "./chatPage.ts";
+import type { Outcome } from "./composers.ts";
 import { pageScript } from "./pageScripts.ts";
 import { isWriting } from "./readers.ts";
 import { poll } from "./replyWaits.ts";
@@ -12,6 +13,8 @@ const copyMs = 10_000;
 /** Some pages show it late that they have begun to answer what a person has sent. */
 const signMs = 2000;
 const followMs = 500;
+/** While nobody waits for the page, it may be busy for long and isn't taken for one that hangs. */
+const busyMs = 22_000;
 
 /** What keeps a question from the page: a reply that is being written, or words of the teacher's in the input. */
 type Hindrance = "writing" | "draft";
@@ -25,15 +28,12 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
 export function createTurns() {
   /** What the input held when a question last had nothing to wait for. Whatever else comes there is the teacher's. */
   let old: Promise<InputContent | null> = Promise.resolve(null);
-  /** When the page is free for the next question, as far as is known. */
-  let freeAt = 0;
-  /** Stands for the choice of the model whose page that is. */
-  let model: AbortSignal | null = null;
-  let sent = 0;
+  /** The latest question's: the choice of its model, and when the page is free for another, as far as is known. */
+  let turn = { model: new AbortController().signal, freeAt: 0 };
 
-  const isFree = () => performance.now() >= freeAt;
+  const isFree = () => performance.now() >= turn.freeAt;
   function keepFor(ms: number): void {
-    freeAt = Math.max(freeAt, performance.now() + ms);
+    turn.freeAt = Math.max(turn.freeAt, performance.now() + ms);
   }
 
   async function holdsDraft(page: ChatPage): Promise<boolean> {
@@ -57,8 +57,8 @@ export function createTurns() {
 
   /** So it is known since when the reply is whole. */
   async function follow(page: ChatPage): Promise<void> {
-    for (const own = ++sent; own === sent && !isFree(); await wait(followMs)) {
-      if (await isWriting(page).catch(() => false)) keepFor(copyMs);
+    for (const own = turn; own === turn && !isFree(); await wait(followMs)) {
+      if (await isWriting(page, busyMs).catch(() => false)) keepFor(copyMs);
     }
   }
 
@@ -66,9 +66,8 @@ export function createTurns() {
     holdsDraft,
 
     /** As soon as a question is asked, which may be long before its turn. */
-    noteQuestion(page: ChatPage | null, chosen: AbortSignal): void {
-      if (chosen !== model) freeAt = 0;
-      model = chosen;
+    noteQuestion(page: ChatPage | null, model: AbortSignal): void {
+      if (model !== turn.model) turn = { model, freeAt: 0 };
       if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
     },
 
@@ -84,18 +83,23 @@ export function createTurns() {
         return isFree() ? null : undefined;
       }),
 
-    begin(): void {
-      freeAt = Number.POSITIVE_INFINITY;
-    },
-    end(page: ChatPage, isSent: boolean): void {
-      freeAt = 0;
-      if (!isSent) return;
-      keepFor(copyMs);
-      void follow(page);
+    /** Has the page for as long as the question is on its way into it. */
+    async take(page: ChatPage, send: () => Promise<Outcome>): Promise<Outcome> {
+      const own = { ...turn, freeAt: Number.POSITIVE_INFINITY };
+      turn = own;
+      const outcome = await send().finally(() => {
+        own.freeAt = 0;
+      });
+      if (outcome === "sent" && own === turn) {
+        keepFor(copyMs);
+        void follow(page);
+      }
+      return outcome;
     },
 
     noteCopied(): void {
-      freeAt = 0;
+      // The next question may already be on its way.
+      if (turn.freeAt < Number.POSITIVE_INFINITY) turn.freeAt = 0;
     },
   };
 }

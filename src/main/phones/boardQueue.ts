@@ -11,33 +11,37 @@ const partBytes = 3 * 2 ** 17;
 const partPauseMs = 2;
 
 /**
- * Brings the board's page what phones have sent, in the order of arrival and no faster than it puts it on the board. What
- * waits here when the link is `over` never gets there, and its phone is told nothing.
+ * Brings the board's page what phones have sent, in the order of arrival and no faster than it puts it on the board; texts
+ * don't wait for pictures. What waits here when the link is `over` never gets there, and its phone is told nothing.
  */
 export function createBoardQueue(tell: (item: UploadItem) => void, over: AbortSignal) {
-  const inOrder = createJobQueue();
-  const underWay: Promise<boolean>[] = [];
   const settled = new Map<string, (placed: boolean) => void>();
 
-  /** Whether it lies on the board; the page could not show it otherwise. */
-  async function bring(send: (id: string) => void | Promise<void>): Promise<boolean> {
-    const { placed } = await inOrder(async () => {
-      if (underWay.length === atOnce) await underWay.shift();
-      const id = randomUUID();
-      const placed = new Promise<boolean>((settle) => settled.set(id, settle));
-      underWay.push(placed);
-      if (!over.aborted) await send(id);
-      // Not the promise itself, or the next one would wait for it.
-      return { placed };
-    });
-    return placed;
+  function createLane() {
+    const inOrder = createJobQueue();
+    const underWay: Promise<boolean>[] = [];
+
+    /** Whether it lies on the board; the page could not show it otherwise. */
+    return async function bring(send: (id: string) => void | Promise<void>): Promise<boolean> {
+      const { placed } = await inOrder(async () => {
+        if (underWay.length === atOnce) await underWay.shift();
+        const id = randomUUID();
+        const placed = new Promise<boolean>((settle) => settled.set(id, settle));
+        underWay.push(placed);
+        if (!over.aborted) await send(id);
+        // Not the promise itself, or the next one would wait for it.
+        return { placed };
+      });
+      return placed;
+    };
   }
+  const [bringText, bringPicture] = [createLane(), createLane()];
 
   return {
-    text: (text: string) => bring((id) => tell({ kind: "text", id, text })),
+    text: (text: string) => bringText((id) => tell({ kind: "text", id, text })),
 
     picture: (file: Buffer) =>
-      bring(async (id) => {
+      bringPicture(async (id) => {
         for (let start = 0; start < file.length && !over.aborted; start += partBytes) {
           const end = start + partBytes;
           const base64 = file.toString("base64", start, end);

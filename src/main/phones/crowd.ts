@@ -2,8 +2,8 @@ import type { Socket } from "node:net";
 
 /** Anybody can connect and stay silent, and each connection takes a handle of those that the work is stored with. */
 export const maxConnections = 1024;
-/** A whole class may have one address, behind its router. */
-export const maxConnectionsOfOne = 128;
+/** So many may have only just come, and are about to ask. */
+const newcomers = 128;
 
 interface Guest {
   socket: Socket;
@@ -11,14 +11,26 @@ interface Guest {
   hasAsked: boolean;
 }
 
-/** The connections of a server. Whoever comes gets in; when there are too many, the one that was silent longest goes. */
+/**
+ * The connections of a server. Whoever comes gets in; when there are too many, one goes of the address that has most.
+ * An address has no limit of its own, since a whole class may share one behind its router.
+ */
 export function createCrowd() {
   /** In the order in which they were last heard. */
   const guests = new Set<Guest>();
 
-  /** Viewers have asked once and listen from then on. */
-  function dropSilent(crowd: Guest[]): void {
-    const leaving = crowd.find(({ hasAsked }) => !hasAsked) ?? crowd[0];
+  function makeRoom(): void {
+    const neighbours = new Map<string | undefined, Guest[]>();
+    let most: Guest[] = [];
+    for (const guest of guests) {
+      const those = neighbours.get(guest.address) ?? [];
+      neighbours.set(guest.address, those);
+      those.push(guest);
+      if (those.length > most.length) most = those;
+    }
+    // Viewers have asked once and listen from then on.
+    const silent = most.filter(({ hasAsked }) => !hasAsked);
+    const [leaving] = silent.length > newcomers ? silent : most;
     if (!leaving) return;
     guests.delete(leaving);
     leaving.socket.destroy();
@@ -27,12 +39,8 @@ export function createCrowd() {
   return {
     /** Answers what is to be called once the connection has asked for something. */
     enter(socket: Socket): () => void {
-      const address = socket.remoteAddress;
-      const neighbours = [...guests].filter((guest) => guest.address === address);
-      if (neighbours.length >= maxConnectionsOfOne) dropSilent(neighbours);
-      else if (guests.size >= maxConnections) dropSilent([...guests]);
-
-      const guest: Guest = { socket, address, hasAsked: false };
+      if (guests.size >= maxConnections) makeRoom();
+      const guest: Guest = { socket, address: socket.remoteAddress, hasAsked: false };
       guests.add(guest);
       socket.on("close", () => guests.delete(guest));
       return () => {

@@ -6,8 +6,6 @@ import { leaveMs, type RelaySession } from "./relay.ts";
 /** A try that is not answered makes room for the next. */
 const answerMs = 15_000;
 const heartbeatMs = 5000;
-/** Unless they are told to, hubs take no more than 32 KB at once and hang up: this, and what is sent around it. */
-const alwaysTaken = 30_000;
 
 export interface LiveListener {
   viewers(count: number): void;
@@ -37,16 +35,13 @@ export async function joinHub(
     .withUrl(`${base}/hubs/stroke`, { timeout: answerMs })
     .configureLogging(LogLevel.None)
     .build();
-  const isConnected = () => hub.state === HubConnectionState.Connected;
   /** To come back, since the relay last answered a heartbeat. */
   let tries = 0;
   let missed = false;
-  /** Long packets with the number of connections that were lost while they were on their way. */
-  const losses = new Map<string, number>();
 
   /** Tells whether the relay took it. */
   async function invoke(method: string, ...args: string[]): Promise<boolean> {
-    if (!isConnected()) return false;
+    if (hub.state !== HubConnectionState.Connected) return false;
     return hub.invoke(method, session.id, session.secret, ...args).then(
       () => true,
       () => false,
@@ -54,13 +49,7 @@ export async function joinHub(
   }
 
   async function publish(packet: string): Promise<void> {
-    const lost = losses.get(packet) ?? 0;
-    // If it is what the relay hangs up at, the page that is sent anew would end there each time.
-    if (lost > 1) return;
-    const onItsWay = isConnected();
-    if (await invoke("PublishToViewers", packet)) return;
-    missed = true;
-    if (onItsWay && packet.length > alwaysTaken) losses.set(packet, lost + 1);
+    if (!(await invoke("PublishToViewers", packet))) missed = true;
   }
 
   async function join(): Promise<void> {

@@ -47,7 +47,7 @@ interface RawService {
   /** So long a connection may be silent, unless it is taken over. */
   idleMs: number;
   /** Null ends the connection without a word. */
-  answer(head: Head, readBody: ReadBody, phone: Socket): Reply | TakeOver | Promise<Reply | null>;
+  answer(head: Head, readBody: ReadBody, connection: Socket): Reply | TakeOver | Promise<Reply | null>;
 }
 
 const headEnd = "\r\n\r\n";

@@ -3,28 +3,24 @@ import type { Socket } from "node:net";
 
 /**
  * Takes what phones send. One that has lost its connection before the answer came sends the same again: that is taken only
- * once, and this time the phone hears how the first went.
+ * once, and the phone hears how the first went. Two phones may well send the same.
  */
 export function createTaker<Answer>() {
   const unheard = new Map<string, Promise<Answer>>();
 
-  return async function takeOnce(phone: Socket, body: Buffer, take: () => Promise<Answer>): Promise<Answer> {
+  return async function takeOnce(
+    phone: string,
+    connection: Socket,
+    body: Buffer,
+    take: () => Promise<Answer>,
+  ): Promise<Answer> {
     const digest = Buffer.from(await webcrypto.subtle.digest("SHA-256", body)).toString("hex");
-    const taken = unheard.get(digest) ?? take();
-    unheard.delete(digest);
-
-    let answered = false;
-    const lost = () => {
-      phone.off("end", ended).off("close", lost);
-      unheard.set(digest, taken);
-    };
-    /** A phone that has its answer ends the connection in good order. */
-    const ended = () => (answered ? void phone.off("close", lost) : lost());
-    phone.once("end", ended).once("close", lost);
-    if (phone.readableEnded || phone.destroyed) lost();
-
+    const sent = `${phone} ${digest}`;
+    const taken = unheard.get(sent) ?? take();
+    unheard.set(sent, taken);
     const answer = await taken;
-    answered = true;
+    // A phone that has its answer ends the connection in good order. Of a lost one the host may hear nothing for minutes.
+    connection.once("end", () => unheard.delete(sent));
     return answer;
   };
 }

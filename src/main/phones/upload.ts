@@ -76,7 +76,7 @@ export function createUploadService(places: Places) {
     served: string,
     head: Head,
     readBody: ReadBody,
-    phone: Socket,
+    connection: Socket,
   ): Promise<Reply | null> {
     const request = judgeHead(head, served, isExpired(session));
     if (typeof request === "string") return refuse(request, session.asker.copy);
@@ -88,8 +88,9 @@ export function createUploadService(places: Places) {
     if (!body) return null;
     if (isExpired(session)) return refuse("expiredMessage", session.asker.copy);
     if (request.kind === "file") return takeFile(session, head, body);
-    const take = request.kind === "text" ? takeText : takeImage;
-    return session.takeOnce(phone, body, () => take(session, body));
+    const take = () => (request.kind === "text" ? takeText : takeImage)(session, body);
+    const phone = head.headers.get("x-phone");
+    return phone ? session.takeOnce(phone, connection, body, take) : take();
   }
 
   async function open(turn: AbortSignal, asker: Asker) {

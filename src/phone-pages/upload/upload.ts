@@ -4,6 +4,8 @@ import { failureOf, fill, type Outcome, type Sender, sendFiles, sendImages } fro
 
 export function start({ copy, expireMs }: UploadPageData): void {
   const expiresAt = Date.now() + expireMs;
+  /** By this the host knows what is sent again because its answer was lost. */
+  const phone = Math.random().toString(36).slice(2);
   let expired = false;
 
   function expire(): Outcome {
@@ -16,7 +18,8 @@ export function start({ copy, expireMs }: UploadPageData): void {
   async function post(body: Blob | string, headers: Record<string, string>): Promise<Outcome> {
     // The page's timer stands still while the phone shows its camera.
     if (expired || Date.now() >= expiresAt) return expire();
-    const response = await fetch(location.href, { method: "POST", headers, body }).catch(() => null);
+    const request = { method: "POST", headers: { ...headers, "X-Phone": phone }, body };
+    const response = await fetch(location.href, request).catch(() => null);
     if (!response) return { is: "unanswered" };
     if (response.ok) return { is: "sent" };
     if (response.status === 410) return expire();

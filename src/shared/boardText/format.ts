@@ -7,9 +7,7 @@ const deepestNesting = 4;
 
 function unwrapReplyMarks(text: string): string {
   const lines = text.replace(/\r\n?/g, "\n");
-  // The marks of an answer have lines of their own. A remark after it may quote them in a sentence.
-  const ofOwnLines = (inner: string) => (inner.includes("\n") ? inner.trim() : "");
-  return lastMarked(lines, ofOwnLines) || (lastMarked(lines) ?? lines);
+  return lastMarked(lines) ?? lines;
 }
 
 function formatMarkdown(text: string, includeImages: boolean, depth = 0): string {

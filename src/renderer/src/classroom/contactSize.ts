@@ -16,12 +16,12 @@ export function screenContactSize({ width, height }: PointerEvent): number {
   return size > 1 ? size : 0;
 }
 
-/** No finger is as fine as a passive pen, in px. */
-const finePx = 5;
+/** No finger stays as fine as a pen, in mm of a board and px of the screen. */
+export const fineTip = 6;
 
 /** What a pointer of that size may be. Where sizes aren't reported or don't matter, every touch writes. */
 export function screenContactKind(size: number, { pointerType }: PointerEvent, handPx?: number): ContactSize {
   if (pointerType !== "touch" || !contactSizeAvailable() || handPx === undefined) return "pen";
   if (size >= handPx) return "large";
-  return size <= finePx ? "fine" : "small";
+  return size <= fineTip ? "fine" : "small";
 }

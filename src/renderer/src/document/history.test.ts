@@ -68,6 +68,24 @@ describe("history", () => {
     }
   });
 
+  it("has no step for what was taken back, and one for what the gesture does then", () => {
+    const document = createDocument();
+    const history = createHistory();
+    const [page] = document.pages;
+    const gesture = {};
+    const write = (x: number) => {
+      history.remember(document, gesture);
+      page!.strokes.push(stroke(x));
+    };
+    write(1);
+    history.forget(document);
+    page!.strokes.pop();
+    history.forget(document);
+    expect(history.undo(document)).toBe(false);
+    write(2);
+    expect([history.undo(document), ink(document)]).toEqual([true, [[]]]);
+  });
+
   it("forgets what was undone once something new is done", () => {
     const document = createDocument();
     const history = createHistory();

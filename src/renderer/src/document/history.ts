@@ -1,5 +1,5 @@
 import type { BoardDocument, BoardPage } from "./document.ts";
-import { copyPage, samePage } from "./pages.ts";
+import { copyPage, samePage, sameValue } from "./pages.ts";
 
 /** Undo and redo over the pages of one document. The sub-board keeps an undo of its own. */
 export interface BoardHistory {
@@ -9,6 +9,8 @@ export interface BoardHistory {
    * that writing alone.
    */
   remember(document: BoardDocument, gesture?: object): void;
+  /** Called after a change was taken back: a step that would change nothing goes. */
+  forget(document: BoardDocument): void;
   /** Takes the document as the undo is to leave it, so that one step covers work that ran through several turns. */
   keep(snapshot: BoardDocument): void;
   /**
@@ -130,12 +132,21 @@ function createSnapshotStack(written: (page: BoardPage) => BoardPage) {
     return popped;
   }
 
+  /** Drops the newest if the present is the same, and answers whether it was. */
+  function dropSame(present: Snapshot): boolean {
+    push(present);
+    const { pages } = pop()!;
+    const same = newest !== undefined && sameValue(pages, newest.pages);
+    if (same) pop();
+    return same;
+  }
+
   function clear(): void {
     newest = undefined;
     older = [];
   }
 
-  return { push, pop, clear };
+  return { push, pop, dropSame, clear };
 }
 
 /** A page may stand in the document otherwise than it was `written`, which is how the steps hold it. */
@@ -169,6 +180,9 @@ export function createHistory(written = (page: BoardPage): BoardPage => page): B
 
   return {
     remember,
+    forget(document) {
+      if (past.dropSame(settled(document))) remembered = new WeakSet();
+    },
     keep: (snapshot) => remember(snapshot),
     pause(without) {
       paused = without;

@@ -7,8 +7,8 @@ export interface FileWrites {
   during<Result>(write: Promise<Result>, tellFailure: () => Promise<void>): Promise<Result | undefined>;
   /** Settles when no file is under way; never fails. */
   done(): Promise<void>;
-  /** Settles when somebody has read of every failure; never fails. */
-  told(): Promise<void>;
+  /** Settles when somebody has read of every failure, and tells whether there was one; never fails. */
+  told(): Promise<boolean>;
   /** Somebody asks for the next file meanwhile: tells for a moment that this one takes its time. */
   pressedAgain(): void;
 }
@@ -28,8 +28,11 @@ function createPending() {
       work.then(end, end);
       return work;
     },
-    async none(): Promise<void> {
+    /** Settles when none is left, and tells whether there was one. */
+    async none(): Promise<boolean> {
+      const some = pending.size > 0;
       while (pending.size > 0) await Promise.allSettled(pending);
+      return some;
     },
   };
 }
@@ -44,7 +47,9 @@ export function createFileWrites(): FileWrites {
       writing.add(write);
       return outcome;
     },
-    done: writing.none,
+    async done() {
+      await writing.none();
+    },
     told: notices.none,
     pressedAgain() {
       if (!writing.any()) return;

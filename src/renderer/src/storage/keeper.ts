@@ -197,8 +197,8 @@ export function createKeeper(host: KeeperHost): Keeper {
       () => true,
       () => mayLoseWork({ saved, waitOn: endFiles }),
     );
-    if (ends) await host.writes.told();
-    return ends;
+    // Who reads that a file has failed may save it again.
+    return ends && ((await host.writes.told()) ? endFiles() : true);
   }
 
   function leave(on: boolean): void {
@@ -227,8 +227,9 @@ export function createKeeper(host: KeeperHost): Keeper {
     pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
     const storing = setInterval(keepMeanwhile, keepAtEndMs);
-    const ended = host.beforeExit().catch((error) => console.error("[board] before the exit", error));
-    const [ends] = await Promise.all([endFiles(), ended]);
+    await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
+    // Last, since people may still save a file meanwhile.
+    const ends = await endFiles();
     clearInterval(storing);
     if (!ends || !(await storeForExit())) {
       state = "running";

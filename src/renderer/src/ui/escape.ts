@@ -14,10 +14,11 @@ const layers = [
   "dialog",
   "panel",
   "explanation",
+  "notes",
   "curtain",
 ] as const;
 
-type EscapeLayer = (typeof layers)[number];
+export type EscapeLayer = (typeof layers)[number];
 
 interface Hold {
   layer: EscapeLayer;

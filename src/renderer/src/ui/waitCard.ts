@@ -8,21 +8,27 @@
 import { applyTexts, type MessageKey } from "../language.ts";
 import { textButton } from "./controls.ts";
 import { element } from "./element.ts";
-import { holdEscape } from "./escape.ts";
+import { type EscapeLayer, holdEscape } from "./escape.ts";
 import "./waitCard.css";
 
 interface WaitCard {
-  show(title: MessageKey, cancelled: () => void, options?: { byEscape: boolean }): void;
+  /** Escape gives it up in this layer, or not at all. */
+  show(title: MessageKey, cancelled: () => void, escapeIn?: EscapeLayer | null): void;
   hide(): void;
 }
 
-function waitLayer(id: string, headings: HTMLElement[] = [], buttons: HTMLElement[] = []): HTMLElement {
+function waitLayer(
+  id: string,
+  words: MessageKey = "message.sharing",
+  headings: HTMLElement[] = [],
+  buttons: HTMLElement[] = [],
+): HTMLElement {
   const card = element(
     "section",
     { id: `${id}-card`, class: "wait-card", role: "status" },
     ...headings,
     element("div", { id: `${id}-bar`, class: "wait-bar" }),
-    element("p", { "data-text": "message.sharing" }),
+    element("p", { "data-text": words }),
     ...buttons,
   );
   return element("div", { id, class: "wait-layer" }, card);
@@ -38,9 +44,10 @@ export function pleaseWait(on: boolean, id: "please-wait" | "file-wait" = "pleas
   document.body.append(layer);
 }
 
-export function createWaitCard(id: string): WaitCard {
+export function createWaitCard(id: string, words?: MessageKey): WaitCard {
   const heading = element("h2");
-  const layer = waitLayer(id, [heading], [textButton("dialog.cancel", cancel)]);
+  const button = Object.assign(textButton("dialog.cancel", cancel), { id: `${id}-cancel` });
+  const layer = waitLayer(id, words, [heading], [button]);
   layer.hidden = true;
   let onCancel = () => {};
   let releaseEscape = () => {};
@@ -56,9 +63,9 @@ export function createWaitCard(id: string): WaitCard {
   }
 
   return {
-    show(title, cancelled, { byEscape } = { byEscape: true }) {
+    show(title, cancelled, escapeIn = "dialog") {
       releaseEscape();
-      if (byEscape) releaseEscape = holdEscape("dialog", cancel);
+      if (escapeIn) releaseEscape = holdEscape(escapeIn, cancel);
       onCancel = cancelled;
       heading.dataset.text = title;
       applyTexts(layer);

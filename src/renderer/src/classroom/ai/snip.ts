@@ -171,6 +171,7 @@ export function createSnip(host: SnipHost): Snip {
       if (!run) swallowClick(last);
     },
     takeBack,
+    alone: () => true,
   });
   overlay.addEventListener(
     "click",

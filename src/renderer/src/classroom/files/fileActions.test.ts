@@ -31,6 +31,7 @@ let drawing: Stroke | undefined;
 let held = false;
 let files: FileActions;
 let keeper: Keeper;
+const beforeExit = vi.fn<() => Promise<void>>();
 /** A file as the host hands it over. */
 function inStretches(text: string): NextStretch {
   let rest = new TextEncoder().encode(text);
@@ -119,7 +120,7 @@ function startPage(): void {
     canvas,
     pageCap: 100,
     work: () => doc,
-    beforeExit: async () => {},
+    beforeExit,
     writes: files.writes,
     leaving,
     mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), { saved: late?.saved, beside: "works" }),
@@ -132,6 +133,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = aside = null;
   api.cancelSave.mockResolvedValue();
+  beforeExit.mockResolvedValue();
   api.sessionSetAside.mockImplementation(async () => {
     [stored, aside] = [null, stored];
   });
@@ -420,6 +422,25 @@ it.each([
   expect(storedInk()).toEqual([[10, 20]]);
   expect(api.quit).toHaveBeenCalledOnce();
 });
+
+it.each(["a failed save", "a recording"])(
+  "ends with the file that somebody saves while the exit waits for the notice of %s",
+  async (notice) => {
+    const prompts = openPrompts();
+    doc.pages = pagesOf([10]);
+    if (notice === "a recording") beforeExit.mockReturnValue(new Promise((read) => setTimeout(read, 5000)));
+    else await saveSlowly(0, true);
+    await vi.advanceTimersByTimeAsync(0);
+    void keeper.exit();
+    await vi.advanceTimersByTimeAsync(1000);
+    await saveSlowly(30);
+    await vi.advanceTimersByTimeAsync(29_000);
+    expect(api.quit).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(api.quit).toHaveBeenCalledOnce();
+    await prompts.answer("message.save_success", "ok");
+  },
+);
 
 it.each([
   ["discard", true],

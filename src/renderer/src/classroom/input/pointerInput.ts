@@ -50,7 +50,7 @@ interface PointerInputHost {
   ink: LiveInk;
   eraser: EraserTool;
   doc: BoardDocument;
-  history: Pick<BoardHistory, "remember">;
+  history: Pick<BoardHistory, "remember" | "forget">;
   settings: BoardSettings;
   view: BoardView;
   laser: Pick<LaserLayer, "begin" | "move" | "end" | "clear">;
@@ -112,6 +112,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     go,
     end,
     takeBack,
+    alone: drags,
     hover: selection.move,
   });
   /** The erasers that are down at the same time share an undo step. */
@@ -295,8 +296,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     } else if (draft && role.kind === "highlighter") {
       pen.end(role.pointerId);
       redraw();
-    } else if (draft && role.kind === "eraser") {
+    } else if (role.kind === "eraser" && !inks()) {
       if (isNewest(role)) currentPage(doc).strokes = role.cut!.whole;
+      history.forget(doc);
       dryStale = true;
       redraw();
     } else {

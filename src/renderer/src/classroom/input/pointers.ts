@@ -18,6 +18,8 @@ interface PointersHost<Work> {
   end(work: Work, last: PointerEvent, lifted: boolean): void;
   /** It turns out to belong to a hand, perhaps before it was sure to write at all. */
   takeBack(work: Work, last: PointerEvent, draft: boolean): void;
+  /** Whether nobody else can do the same meanwhile. */
+  alone(work: Work): boolean;
   /** One moves that isn't down. */
   hover?(event: PointerEvent): void;
 }
@@ -83,9 +85,19 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     for (const event of more) host.go(pointer.work, event);
   }
 
+  /** A screen pen's hand leans anywhere. Most systems take it away themselves; else it would keep the pen out. */
+  function makeWay(): void {
+    for (const [pointerId, { work, last }] of down) {
+      if (!work || last.pointerType !== "touch" || !host.alone(work)) continue;
+      hands.rest(String(pointerId));
+      become(String(pointerId), "resting", []);
+    }
+  }
+
   function press(event: PointerEvent): void {
     const { pointerId, pointerType, button } = event;
     if (pointerType === "mouse" && button !== 0) return;
+    if (pointerType === "pen") makeWay();
     const key = String(pointerId);
     const handPx = host.handPx?.();
     down.set(pointerId, { kind: "undecided", handPx, work: undefined, paused: false, last: event });

@@ -44,7 +44,7 @@ import { createTaps } from "./selectionTaps.ts";
 
 interface BoardSelectionHost {
   doc: BoardDocument;
-  history: Pick<BoardHistory, "remember">;
+  history: Pick<BoardHistory, "remember" | "forget">;
   /** The layer for the marks; it lies above all others and takes no pointers. */
   canvas: HTMLCanvasElement;
   /** Repaints what does not move: ink, pictures and texts. */

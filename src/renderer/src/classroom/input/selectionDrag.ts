@@ -8,7 +8,7 @@ import { replaceItems, type Selected, stillOn } from "./selectionItems.ts";
 
 interface DragHost {
   doc: BoardDocument;
-  history: Pick<BoardHistory, "remember">;
+  history: Pick<BoardHistory, "remember" | "forget">;
   paint(): void;
 }
 
@@ -91,8 +91,12 @@ export function startDrag(
     },
     cancel,
     takeBack() {
-      if (selected.kind === "strokes") cancel();
-      else if (now !== start) put(selected);
+      if (selected.kind === "strokes") {
+        cancel();
+      } else if (now !== start) {
+        put(selected);
+        history.forget(doc);
+      }
     },
   };
 }

@@ -30,10 +30,13 @@ export interface ArrivalsHost {
   selectImage(item: PageImage): void;
 }
 
-/** Puts what phones send on the page in view, in the order of arrival, each where the others have left room. */
+/**
+ * Puts what phones send on the page in view, in the order of arrival, each where the others have left room. Texts don't wait
+ * until pictures are decoded.
+ */
 export function createArrivals(host: ArrivalsHost) {
   const { doc, history } = host;
-  const inOrder = createJobQueue();
+  const [textByText, pictureByPicture] = [createJobQueue(), createJobQueue()];
   let link = new AbortController();
   let leaving = false;
   let freeSpot = createSpotFinder();
@@ -62,6 +65,7 @@ export function createArrivals(host: ArrivalsHost) {
 
   /** Inserts and shows what `coming` brings; false if that is nothing, or comes too late. */
   function place<Item>(
+    inOrder: typeof textByText,
     coming: Item | Promise<Item | null>,
     insert: (area: Area, item: Item) => PageImage | undefined,
   ): Promise<boolean> {
@@ -84,8 +88,8 @@ export function createArrivals(host: ArrivalsHost) {
 
   return {
     /** Whether it lies on the board now. */
-    text: (text: string) => place(text.trim().slice(0, maxTextLength), insertText),
-    image: (base64: string) => place(convertPicture(base64, maxPixels), insertImage),
+    text: (text: string) => place(textByText, text.trim().slice(0, maxTextLength), insertText),
+    image: (base64: string) => place(pictureByPicture, convertPicture(base64, maxPixels), insertImage),
     /** While the lesson makes way for another, everything waits for that one. */
     hold(on: boolean): void {
       leaving = on;

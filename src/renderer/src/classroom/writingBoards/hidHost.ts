@@ -21,6 +21,7 @@ import {
 import { hidEraserContactId } from "../../writingBoards/fittedSession.ts";
 import { createFreshBoards } from "../../writingBoards/freshBoards.ts";
 import { betweenRects, mapInto } from "../../writingBoards/layout.ts";
+import { fineTip } from "../contactSize.ts";
 import type { BoardSnip } from "../feature.ts";
 import type { BoardSettings } from "../settings.ts";
 import { type BoardPlaceHost, createBoardPlace } from "./boardPlace.ts";
@@ -44,9 +45,6 @@ interface HidHostOptions extends BoardPlaceHost {
   spares?(stroke: Stroke): boolean;
   aiSnip: Omit<BoardSnip, "active">;
 }
-
-/** No finger stays as fine as a pen, in mm. */
-const fineMm = 6;
 
 /** Turns what happens on the writing boards into ink and erasing on the first page. */
 export interface HidHost {
@@ -119,7 +117,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
 
   function sizeOf(thickness: number) {
     if (thickness * 10 >= settings.eraserThreshold) return "large";
-    return thickness <= fineMm ? "fine" : "small";
+    return thickness <= fineTip ? "fine" : "small";
   }
 
   const contacts = createBoardContacts({

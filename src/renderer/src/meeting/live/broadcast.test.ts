@@ -54,6 +54,26 @@ test("viewers first get the style and the page, in the form that they read", asy
   ]);
 });
 
+test("a long stroke goes in lines that each relay takes, and that leave no gap", async () => {
+  const points = Array.from({ length: 1200 }, (_, at) => ({
+    x: at / 7000,
+    y: 1 / 3,
+    pressure: 0.5,
+    width: 2,
+  }));
+  const { sent } = onAir([pen({ points })]);
+  await vi.advanceTimersByTimeAsync(0);
+  const lines = sent.slice(2, -1);
+  expect(Math.max(...lines.map((line) => JSON.stringify(line).length))).toBeLessThan(30_000);
+  const [first, ...others] = lines.map((line): [number, number][] => JSON.parse(line).p);
+  let drawn = first!;
+  for (const [begin, ...rest] of others) {
+    expect(begin).toEqual(drawn.at(-1));
+    drawn = [...drawn, ...rest];
+  }
+  expect(drawn).toEqual(points.map(({ x, y }) => [x / 1000, y / 500]));
+});
+
 const snapshot = "snapBegin stroke snapEnd";
 const write = (air: Broadcast) => air.noteStroke(pen());
 const settle = (air: Broadcast) => air.settled();

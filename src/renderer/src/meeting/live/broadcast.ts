@@ -1,7 +1,7 @@
 import { type LivePacket, packetText } from "../../../../shared/phone.ts";
 import type { Size } from "../../../../shared/size.ts";
 import type { Stroke } from "../../document/document.ts";
-import { strokePacket, stylePacket } from "./packets.ts";
+import { lineStarts, strokePacket, stylePacket } from "./packets.ts";
 
 interface BroadcastHost {
   send(packet: string): Promise<void>;
@@ -69,7 +69,7 @@ export function startBroadcast(host: BroadcastHost): Broadcast {
 
   function publishStroke(stroke: Stroke): void {
     const drawnOn = paper;
-    publish({ build: () => strokePacket(stroke, drawnOn) });
+    for (const start of lineStarts(stroke)) publish({ build: () => strokePacket(stroke, start, drawnOn) });
   }
 
   function publishSnapshot(): void {

@@ -24,14 +24,15 @@ const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 const placeOwnWords = new Set(["p", "formula", "figure", "arm", "sup", "sub"]);
 /** A paragraph or a formula inside these belongs to their words. */
-const takesParagraphs = new Set(["td", "th", "node", "arrow", "arm", "figure"]);
-const paragraphEnds = new Set("p formula table tr td th flow node arrow branch arm figure".split(" "));
+const takesParagraphs = new Set(["td", "th", "node", "arrow", "arm"]);
+const paragraphEnds = new Set("p formula table tr td th flow node branch arm figure".split(" "));
 const cellEnds = new Set(["td", "th", "tr"]);
 const boxEnds = new Set(["node", "arrow", "branch", "arm"]);
 /** The elements that end an open one as they begin, for end tags are often left out. */
 const endedBy = new Map([
   ["p", paragraphEnds],
   ["formula", paragraphEnds],
+  ["figure", paragraphEnds],
   ["td", cellEnds],
   ["th", cellEnds],
   ["tr", new Set(["tr"])],

@@ -34,6 +34,8 @@ describe("the marked part of a reply", () => {
     ["without tags", marked("a")],
     ["even if the model forgot the marks", "<p>a</p>"],
     ["before a remark that quotes the marks", `${marked("<p>a</p>")}\nAll is between [[start]] and [[end]].`],
+    ["without tags before one", `${marked("a")}\nAll is between [[start]] and [[end]].`],
+    ["in one line with one", "[[start]] <p>a</p> [[end]] All is between [[start]] and [[end]]."],
     ["before one that quotes the first", `${marked("<p>a</p>")}\nThe first line is [[start]].`],
     ["before one that quotes the last", `${marked("<p>a</p>")}\nThe last line is [[end]].`],
     ["after a remark that quotes them", `Between [[start]] and [[end]]:\n${marked("<p>a</p>")}`],
@@ -171,6 +173,10 @@ test.each<[string, TranscriptBlock[]]>([
     [{ type: "sketch", box: [0.1, 0.2, 0.3, 4], label: "near" }],
   ],
   ["<figure>1，2，3，4</figure>", [{ type: "sketch", box: [1, 2, 3, 4], label: "" }]],
+  [
+    "<figure box=0,0,1,1><p>a</p><p>b <arrow></arrow> c</p>",
+    [{ type: "sketch", box: [0, 0, 1, 1], label: "" }, text("a"), text("b  c")],
+  ],
   [
     "<figure label=cat /><figure>图一</figure><figure>a 1 2 3 4</figure><figure></figure>",
     [text("图：cat"), text("图一"), text("图：a 1 2 3 4")],

@@ -7,13 +7,17 @@ const afterMinute = <Answer>(answer: Answer) =>
   new Promise<Answer>((resolve) => setTimeout(resolve, 60_000, answer));
 const slot = { heading: "", raw: "Notes", signatures: [], sketches: [] };
 
-vi.mock("../../ui/prompt.ts", () => ({ ask: () => afterMinute("ok") }));
+vi.mock("../../ui/notice.ts", () => ({
+  createFailure: () => ({ tell: () => afterMinute(undefined), forget() {} }),
+}));
 let giveUp = () => {};
-vi.mock("./progress.ts", () => ({
-  openProgress(onCancel: () => void) {
-    giveUp = onCancel;
-    return { cancelled: () => false, close() {} };
-  },
+vi.mock("../../ui/waitCard.ts", () => ({
+  createWaitCard: () => ({
+    show(_title: string, cancelled: () => void) {
+      giveUp = cancelled;
+    },
+    hide() {},
+  }),
 }));
 vi.mock("./transcribe.ts", () => ({ transcribe: () => afterMinute([slot]) }));
 vi.mock("./wordDocument.ts", () => ({ transcriptDocx: async () => new Uint8Array(1) }));

@@ -1,31 +1,27 @@
 import { minuteStamp } from "../../../../shared/localTime.ts";
 import { text } from "../../language.ts";
-import { ask } from "../../ui/prompt.ts";
+import { createFailure } from "../../ui/notice.ts";
+import { createWaitCard } from "../../ui/waitCard.ts";
 import type { MeetingFeature, MeetingPage } from "../feature.ts";
 import { isBlank } from "./blocks.ts";
-import { openProgress } from "./progress.ts";
 import { transcribe } from "./transcribe.ts";
+import "./transcript.css";
 
-type Outcome = { path: string } | "empty" | "fail";
+type Outcome = [ending: "empty" | "fail"] | [ending: "saved", path: string];
 
-function tell(outcome: Outcome): Promise<unknown> {
-  return ask({
-    title: text("meeting.transcript.title"),
-    body:
-      typeof outcome === "string"
-        ? text(`meeting.transcript.${outcome}`)
-        : text("meeting.transcript.saved", outcome.path),
-    choices: [{ id: "ok", label: text("common.ok") }],
-    beside: "nothing",
-  });
-}
+const title = "meeting.transcript.title";
 
-/** "AI Notes": a chat service reads the pages, and what it read becomes a Word document in the share folder. */
+/**
+ * "AI Notes": a chat service reads the pages, and what it read becomes a Word document in the share folder. That takes
+ * minutes, so people write on meanwhile, and also when they are told how it ended.
+ */
 export function createMeetingTranscript({
   api,
   doc,
   leaveEdit,
 }: Pick<MeetingPage, "api" | "doc" | "leaveEdit">): MeetingFeature {
+  const wait = createWaitCard("transcript", "meeting.transcript.progress");
+  const notice = createFailure();
   let busy = false;
   /** Settles when the message about the notes is read. */
   let told: Promise<void> | undefined;
@@ -35,9 +31,9 @@ export function createMeetingTranscript({
   async function writeNotes(cancelled: () => boolean): Promise<Outcome> {
     const pages = doc.pages.map(({ strokes }) => [...strokes]);
     const slots = await transcribe(api, pages, cancelled);
-    if (!slots || cancelled()) return "fail";
+    if (!slots || cancelled()) return ["fail"];
     const kept = slots.filter(({ raw, signatures }) => !isBlank(raw) || signatures.length > 0);
-    if (kept.length === 0) return "empty";
+    if (kept.length === 0) return ["empty"];
     const stamp = minuteStamp();
     const { transcriptDocx } = await import("./wordDocument.ts");
     const bytes = await transcriptDocx(
@@ -46,29 +42,33 @@ export function createMeetingTranscript({
       text("meeting.transcript.sketch_placeholder"),
       text("meeting.transcript.signatures"),
     );
-    if (cancelled()) return "fail";
+    if (cancelled()) return ["fail"];
     writing = true;
     const path = await api.shareWriteFile(`${stamp}.docx`, bytes);
     if (path && cancelled()) await api.shareRemoveFile(path);
-    return path ? { path } : "fail";
+    return path ? ["saved", path] : ["fail"];
   }
 
   async function start(): Promise<void> {
+    let cancelled = false;
     busy = true;
     writing = false;
+    notice.forget();
     leaveEdit();
-    const { cancelled, close } = openProgress(() => {
+    const cancel = () => {
+      cancelled = true;
       busy = false;
       api.aiTranscribeCancel().catch(() => {});
-    });
-    const outcome = await writeNotes(cancelled).catch((error) => {
+    };
+    wait.show(title, cancel, "notes");
+    const [ending, ...args] = await writeNotes(() => cancelled).catch((error): Outcome => {
       console.error("[transcript]", error);
-      return "fail" as const;
+      return ["fail"];
     });
-    if (cancelled()) return;
-    close();
-    await tell(outcome);
+    if (cancelled) return;
+    wait.hide();
     busy = false;
+    await notice.tell(`meeting.transcript.${ending}`, { title, args, beside: "works" });
   }
 
   return {
