@@ -231,6 +231,21 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     { palm: wiping(60, 100), pen: line(3, 830, 920, 110, 150) },
     { palm: "eraser from 0", pen: "pen from 830" },
   ],
+  [
+    "so does a short one, though the hand comes to lean beside it",
+    {
+      before: line(3, 0, 300, 1000, 1060),
+      palm: wiping(60, 100),
+      pen: line(3, 850, 1000, 110, 118),
+      hand: still(40, 870, 1400, 150, 160),
+    },
+    { before: "pen at once", palm: "eraser from 0", pen: "pen from 850", hand: "resting" },
+  ],
+  [
+    "a thick pen writes though the forearm has gone most of the way with it",
+    { arm: line(60, 0, 900, 0, 180, 260), pen: line(8, 300, 900, 60, 240) },
+    { arm: "eraser from 0", pen: "pen from 300" },
+  ],
 ])("%s", (_, contacts, did) => {
   expect(play(contacts)).toEqual(did);
 });

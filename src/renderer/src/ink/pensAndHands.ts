@@ -27,7 +27,7 @@ interface PensAndHandsHost<Report> {
    * It is something else from now on. What writes or wipes does so from the first report; a draft that becomes a pen just
    * writes on.
    */
-  become(key: string, kind: ContactKind, way: readonly Report[]): void;
+  become(key: string, kind: ContactKind, way: readonly Report[], size: ContactSize): void;
 }
 
 /** What touches some surfaces: the writing boards, or the screen. */
@@ -203,7 +203,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
     // First, as it may take over what its hand has begun.
     if (kind === "pen") restHandOf(contact);
     const way = contact.way.map(({ report }) => report);
-    host.become(contact.key, kind, way);
+    host.become(contact.key, kind, way, contact.size);
     // The host may have put it to rest instead.
     if (contact.kind === "pen") noteWritten(contact);
   }
@@ -251,7 +251,7 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       others
         .filter(isHand)
         // What a wiping hand holds turns with it.
-        .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 2 : 0))(hand));
+        .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 4 : 0))(hand));
     return goesItsWay && (own(contact) >= wipeMm || now >= after) ? pen : "undecided";
   }
 
@@ -268,8 +268,10 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
       const wrote = near && landed - near.at < tapMs;
       return short && !wrote && !others.some(isHand) ? "eraser" : "resting";
     }
+    // A part of a hand that has wiped there leaves soon, or hasn't moved.
+    const left = after && (performance.now() < after || own(contact) < writeMm);
     // Three fingertips at once pat the board.
-    if (after || company.filter((other) => other.size !== "large").length >= 2) return "resting";
+    if (left || company.filter((other) => other.size !== "large").length >= 2) return "resting";
     const tip = near ?? there[0];
     const asFine = tip && thickness < fingerToTip * tip.thickness;
     const dot = short && asFine && own(contact) < wipeMm && !others.some(wipes);

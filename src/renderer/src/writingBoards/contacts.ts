@@ -40,10 +40,10 @@ interface BoardContactsHost<Own extends string> {
    * do with that.
    */
   diverted(deviceIndex: number): boolean;
-  /** Whether the contact's ink is to be seen before it is sure that it is a pen. */
-  drafts(touch: Touch): boolean;
+  /** Whether the ink of a contact is to be seen before it is sure that it is a pen. */
+  drafts(size: ContactSize): boolean;
   /** What a contact does that has shown to write or to wipe. */
-  begin(kind: "pen" | "eraser", touch: Touch): "pen" | "eraser" | "resting" | Own;
+  begin(kind: "pen" | "eraser", touch: Touch, size: ContactSize): "pen" | "eraser" | "resting" | Own;
 }
 
 /** What touches the boards. Its role hears of every kind of end. */
@@ -118,11 +118,11 @@ export function createBoardContacts<Own extends string = never>(
       width: width / 10,
       height: height / 10,
     }),
-    become(key, kind, way) {
+    become(key, kind, way, size) {
       const touch = way.at(-1)!;
       const contact = contacts.get(key)!;
       const before = contact.role;
-      give(touch, roleOf(contact, kind, touch));
+      give(touch, roleOf(contact, kind, touch, size));
       if (kind !== "draft" && kind !== "undecided") contact.sure = performance.now();
       // What a draft has written stays.
       if (contact.role === before) return;
@@ -131,12 +131,19 @@ export function createBoardContacts<Own extends string = never>(
     },
   });
 
-  function roleOf({ deviceIndex, diverted }: Contact<Role>, kind: ContactKind, touch: Touch): Role {
+  function roleOf(
+    { deviceIndex, diverted, role }: Contact<Role>,
+    kind: ContactKind,
+    touch: Touch,
+    size: ContactSize,
+  ): Role {
     if (kind === "undecided" || kind === "resting") return kind;
     const elsewhere = host.diverted(deviceIndex);
     // Nobody turns a page or draws a box before it is sure.
-    if (kind === "draft") return !elsewhere && host.drafts(touch) ? "pen" : "undecided";
-    return diverted || !elsewhere ? host.begin(kind, touch) : "resting";
+    if (kind === "draft") return !elsewhere && host.drafts(size) ? "pen" : "undecided";
+    if (diverted || !elsewhere) return host.begin(kind, touch, size);
+    // A draft writes on when its page is back.
+    return role === "pen" && kind === "pen" ? "pen" : "resting";
   }
 
   function give({ key }: Pick<Touch, "key">, role: Role) {
@@ -240,8 +247,11 @@ export function createBoardContacts<Own extends string = never>(
       for (const [key, contact] of [...contacts]) {
         const { deviceIndex } = contact;
         if ((board !== undefined && board !== deviceIndex) || roles[contact.role].lasting) continue;
-        hands.restart(key);
-        roles[contact.role].stop(key);
+        if (silent(contact)) end(key, contact);
+        else {
+          hands.restart(key);
+          roles[contact.role].stop(key);
+        }
       }
     },
     keep(present) {

@@ -145,6 +145,16 @@ function setUp() {
 }
 
 describe("writing", () => {
+  test("a pen that has just landed when the page is turned writes on when the first page is back", () => {
+    const { doc, ink, touch, draw, write, strokes } = setUp();
+    touch(1, 0, 0.1);
+    doc.pageIndex = 1;
+    draw(1, 0, 0.101, 0.2);
+    doc.pageIndex = 0;
+    write(1, 0, 0.2, 0.3);
+    expect([strokes(), ink.any()]).toEqual([[[100, 290]], false]);
+  });
+
   test("boards write into their slots, on the first page whatever page is shown", () => {
     const { doc, write, strokes } = setUp();
     write(1, 0, 0.5, 0.6);

@@ -130,6 +130,18 @@ test("a pen brings the live page back and stays a pen however it grows; a tap le
   expect(doc.pages[0]!.strokes).toEqual([]);
 });
 
+test.each([false, true])(
+  "a pen that presses as it lands writes, with the explanation open: %s",
+  (explaining) => {
+    const { state, touch, strokes } = setUp();
+    state.explaining = explaining;
+    for (const [index, size] of [pen, pen + 2, pen + 2, pen + 2].entries())
+      touch(0, size, 100 + 20 * index, 100);
+    touch(0, pen, 160, 100, false);
+    expect(strokes()).toHaveLength(1);
+  },
+);
+
 test("somebody writes while another wipes elsewhere on the board", () => {
   const { touch, drag, strokes, told } = setUp();
   touch(0, eraser, 900, 900);
@@ -148,6 +160,15 @@ test("somebody wipes one board while another writes on the next", () => {
   touch(1, pen, 700, 500, false);
   touch(0, eraser, 50, 50, false, 1);
   expect([strokes().length, told]).toEqual([1, ["erased false", "erased false"]]);
+});
+
+test("a pen whose lift was never reported brings no page back long afterwards", () => {
+  const { doc, ink, touch } = setUp();
+  doc.pageIndex = 0;
+  touch(0, pen, 500, 500);
+  vi.advanceTimersByTime(5000);
+  ink.pause();
+  expect(doc.pageIndex).toBe(0);
 });
 
 test("a palm beside the pen stays muted when the page is laid out anew under both", () => {

@@ -43,6 +43,8 @@ interface MeetingInk {
 
 /** The larger side of a contact, in mm. */
 const finePenMm = 1;
+/** A single report of a pen that has landed as one may be larger. */
+const thickPenMm = 3;
 const fingerMaxMm = 12;
 /** A finger that presses harder on its way. */
 const pressedMm = 24;
@@ -152,7 +154,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   };
 
   function sizeOf(thickness: number, before?: ContactSize): ContactSize {
-    if (thickness <= finePenMm) return "fine";
+    if (thickness <= (before === "fine" ? thickPenMm : finePenMm)) return "fine";
     const finger = before === "finger" || before === "small";
     if (thickness > (finger ? pressedMm : fingerMaxMm)) return "large";
     const taker = host.fingers();
@@ -160,7 +162,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   }
 
   /** Whatever else writes is a finger that has been asked for. */
-  const isPen = ({ point }: Touch) => thicknessOf(point) <= finePenMm;
+  const isPen = (size: ContactSize) => size === "fine";
 
   const contacts = createBoardContacts({
     roles: { pen, eraser, explain, undecided: finger },
@@ -168,7 +170,7 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     takeBack: pens.drop,
     diverted: () => isFrozen(doc),
     drafts: isPen,
-    begin: (kind, touch) => (kind === "pen" && !isPen(touch) ? "explain" : kind),
+    begin: (kind, _, size) => (kind === "pen" && !isPen(size) ? "explain" : kind),
   });
 
   function receive(touch: Touch, resting: boolean): void {
