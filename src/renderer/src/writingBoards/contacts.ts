@@ -40,8 +40,11 @@ interface BoardContactsHost<Own extends string> {
    * do with that.
    */
   diverted(deviceIndex: number): boolean;
-  /** Whether the ink of a contact is to be seen before it is sure that it is a pen. */
-  drafts(size: ContactSize): boolean;
+  /**
+   * Whether the ink of a contact is to be seen before it is sure that it is a pen. On a `diverted` board it would turn the
+   * page or draw a box with that.
+   */
+  drafts(size: ContactSize, diverted: boolean): boolean;
   /** What a contact does that has shown to write or to wipe. */
   begin(kind: "pen" | "eraser", touch: Touch, size: ContactSize): "pen" | "eraser" | "resting" | Own;
 }
@@ -139,8 +142,7 @@ export function createBoardContacts<Own extends string = never>(
   ): Role {
     if (kind === "undecided" || kind === "resting") return kind;
     const elsewhere = host.diverted(deviceIndex);
-    // Nobody turns a page or draws a box before it is sure.
-    if (kind === "draft") return !elsewhere && host.drafts(size) ? "pen" : "undecided";
+    if (kind === "draft") return host.drafts(size, elsewhere) ? "pen" : "undecided";
     if (diverted || !elsewhere) return host.begin(kind, touch, size);
     // A draft writes on when its page is back.
     return role === "pen" && kind === "pen" ? "pen" : "resting";

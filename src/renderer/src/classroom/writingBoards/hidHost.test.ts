@@ -212,6 +212,15 @@ describe("writing", () => {
     expect(strokes()).toHaveLength(size === felt ? 0 : 4);
   });
 
+  test("a pen whose lift was never reported brings no page back long afterwards", () => {
+    const { doc, host, touch } = setUp();
+    doc.pageIndex = 2;
+    touch(1, 0, 0.5);
+    vi.advanceTimersByTime(5000);
+    host.setLocked(true);
+    expect(doc.pageIndex).toBe(2);
+  });
+
   test("a stroke is whole when its board is pulled, falls silent, is locked or moved to another slot", () => {
     const { host, roster, changeRoster, touch, draw, lift, strokes } = setUp();
     const [board] = roster.boards as [BoardCard, BoardCard];

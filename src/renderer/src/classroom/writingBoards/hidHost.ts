@@ -125,7 +125,7 @@ export function createHidHost(options: HidHostOptions): HidHost {
     takeBack: ink.drop,
     sizeOf,
     diverted: (deviceIndex) => !writingPage() || aiSnip.takes(deviceIndex),
-    drafts: () => true,
+    drafts: (_, diverted) => !diverted,
     begin(kind, touch) {
       // What would wipe draws no box, and leaves the board alone meanwhile.
       if (aiSnip.takes(touch.board.deviceIndex)) return kind === "pen" ? "snip" : "resting";

@@ -162,13 +162,11 @@ test("somebody wipes one board while another writes on the next", () => {
   expect([strokes().length, told]).toEqual([1, ["erased false", "erased false"]]);
 });
 
-test("a pen whose lift was never reported brings no page back long afterwards", () => {
-  const { doc, ink, touch } = setUp();
+test("a pen brings the live page back as it lands", () => {
+  const { doc, touch } = setUp();
   doc.pageIndex = 0;
   touch(0, pen, 500, 500);
-  vi.advanceTimersByTime(5000);
-  ink.pause();
-  expect(doc.pageIndex).toBe(0);
+  expect(doc.pageIndex).toBe(1);
 });
 
 test("a palm beside the pen stays muted when the page is laid out anew under both", () => {
