@@ -123,7 +123,7 @@ test("a text has the same lines on every display, in thumbnails, PDFs and files,
       return Math.max(...[left - x, top - y, right - x - w].map(Math.abs));
     }
     const host = {
-      ...{ doc, history, board: canvas, paint: surface.paint },
+      ...{ doc, history, board: canvas, paint: surface.paint, paintNewest: texts.paintNewest },
       boardColor: () => "#1b3a2d",
       refresh() {},
       selectImage() {},

@@ -89,6 +89,7 @@ test.each(["phone", "chat"])(
         ...{ doc, history: createHistory(), board: surface.canvas, boardColor: () => "#1b3a2d" },
         ...{
           paint() {},
+          paintNewest() {},
           refresh() {},
           selectImage() {},
           selectImages() {},

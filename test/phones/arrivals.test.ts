@@ -9,7 +9,7 @@ async function openBoard() {
   return showSurface(source.page);
 }
 
-test("a class's long texts leave frames to the pens, and one that stands is not measured again", async () => {
+test("a class's long texts leave frames to the pens, and one that stands is neither measured nor painted again", async () => {
   const board = await openBoard();
   const seen = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
     const { createArrivals } = await load<
@@ -21,6 +21,14 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
       measured++;
       return measureText.call(this, line);
     };
+    let painted = 0;
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (...line) {
+      painted++;
+      fillText.apply(this, line);
+    };
+    const layer = document.querySelector<HTMLCanvasElement>("canvas#texts")!;
+    const pixels = () => layer.getContext("2d")!.getImageData(0, 0, layer.width, layer.height).data;
     let frames = 0;
     requestAnimationFrame(function count() {
       frames++;
@@ -33,6 +41,7 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
       board: canvas,
       boardColor: () => settings.boardColor,
       paint: texts.paint,
+      paintNewest: texts.paintNewest,
       refresh() {},
       selectImage() {},
     });
@@ -40,16 +49,20 @@ test("a class's long texts leave frames to the pens, and one that stands is not 
     const words = "All my homework. ".repeat(230);
     await Promise.all(Array.from({ length: count }, (_, phone) => arrivals.text(`${phone} ${words}`)));
     const placed = doc.pages[0]!.texts.map(({ text }) => parseInt(text, 10));
-    measured = 0;
+    const shown = pixels();
+    const paintedOnce = painted;
+    measured = painted = 0;
     texts.paint();
     return {
       inOrder: placed.every((phone, index) => phone === index),
       count: placed.length,
       frames,
       measured,
+      again: paintedOnce - painted,
+      asPainted: pixels().every((value, index) => value === shown[index]),
     };
   });
-  expect(seen).toMatchObject({ inOrder: true, count: 30 });
+  expect(seen).toMatchObject({ inOrder: true, count: 30, again: 0, asPainted: true });
   expect(seen.frames).toBeGreaterThan(3);
   // Only each one's line height.
   expect(seen.measured).toBe(30);
@@ -67,6 +80,7 @@ test("a long text lies on the board with all its lines, and the longest still be
       board: canvas,
       boardColor: () => settings.boardColor,
       paint: texts.paint,
+      paintNewest: texts.paintNewest,
       refresh() {},
       selectImage() {},
     });
@@ -99,6 +113,7 @@ test("what arrives while the lesson makes way for another lies on that one", asy
       board: canvas,
       boardColor: () => settings.boardColor,
       paint: texts.paint,
+      paintNewest: texts.paintNewest,
       refresh() {},
       selectImage() {},
     });

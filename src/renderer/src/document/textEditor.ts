@@ -60,6 +60,8 @@ export interface PageTextEditor {
   /** The document as a commit would leave it now, while the editing goes on. */
   withTyped(): BoardDocument;
   paint(): void;
+  /** Draws a text that has just come above all others on them: a page full of long ones takes many frames to paint. */
+  paintNewest(item: PageText): void;
   /** After a change of language. */
   apply(): void;
 }
@@ -196,6 +198,16 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     placeField(edit);
   }
 
+  function paintNewest(item: PageText): void {
+    const { canvas, still, empty } = layers.find(({ above }) => above === item.aboveInk)!;
+    if (empty) {
+      paint();
+      return;
+    }
+    drawPageTexts(canvas.getContext("2d")!, [item]);
+    still.update(pointBounds(boxCorners(item))!);
+  }
+
   // Whenever the graphics card was reset.
   for (const { canvas } of layers) canvas.addEventListener("contextrestored", paint);
 
@@ -266,6 +278,7 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
     commit,
     withTyped,
     paint,
+    paintNewest,
     apply: paint,
   };
 }

@@ -3,7 +3,7 @@ import { maxTextLength } from "../../../../shared/phone.ts";
 import type { Size } from "../../../../shared/size.ts";
 import { wait } from "../../../../shared/wait.ts";
 import { convertPicture } from "../../document/convertPicture.ts";
-import type { BoardDocument, PageImage } from "../../document/document.ts";
+import type { BoardDocument, PageImage, PageText } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { newImage } from "../../document/images.ts";
 import { currentPage, zAbove } from "../../document/pages.ts";
@@ -25,6 +25,8 @@ export interface ArrivalsHost {
   board: HTMLElement;
   boardColor(): string;
   paint(): void;
+  /** Of one text above all others; the rest of the page stays as it is painted. */
+  paintNewest(item: PageText): void;
   /** The page's preview. */
   refresh(): void;
   selectImage(item: PageImage): void;
@@ -48,26 +50,29 @@ export function createArrivals(host: ArrivalsHost) {
     return { centerX: x, centerY: y };
   }
 
-  function insertText(area: Area, text: string): undefined {
+  function showText(area: Area, text: string): void {
     const page = currentPage(doc);
-    const item = arrivedText(page, host.boardColor(), text, Math.min(360, 0.32 * area.width), area);
-    page.texts.push({ ...item, ...centreFor(area, item, true) });
+    const arrived = arrivedText(page, host.boardColor(), text, Math.min(360, 0.32 * area.width), area);
+    const item = { ...arrived, ...centreFor(area, arrived, true) };
+    page.texts.push(item);
+    host.paintNewest(item);
   }
 
-  function insertImage(area: Area, { pngBase64, width, height }: DecodedPng): PageImage {
+  function showImage(area: Area, { pngBase64, width, height }: DecodedPng): void {
     const scale = Math.min(1, (0.5 * area.width) / width, (0.5 * area.height) / height);
     const size = { width: width * scale, height: height * scale };
     const { images } = currentPage(doc);
     const item = newImage(pngBase64, { ...centreFor(area, size), ...size }, zAbove(images));
     images.push(item);
-    return item;
+    host.paint();
+    host.selectImage(item);
   }
 
-  /** Inserts and shows what `coming` brings; false if that is nothing, or comes too late. */
+  /** Shows what `coming` brings; false if that is nothing, or comes too late. */
   function place<Item>(
     inOrder: typeof textByText,
     coming: Item | Promise<Item | null>,
-    insert: (area: Area, item: Item) => PageImage | undefined,
+    show: (area: Area, item: Item) => void,
   ): Promise<boolean> {
     const { signal } = link;
     return inOrder(async () => {
@@ -78,18 +83,16 @@ export function createArrivals(host: ArrivalsHost) {
       const area = viewArea(host.board);
       if (!item || !area || signal.aborted) return false;
       history.remember(doc);
-      const picture = insert(area, item);
-      host.paint();
+      show(area, item);
       host.refresh();
-      if (picture) host.selectImage(picture);
       return true;
     });
   }
 
   return {
     /** Whether it lies on the board now. */
-    text: (text: string) => place(textByText, text.trim().slice(0, maxTextLength), insertText),
-    image: (base64: string) => place(pictureByPicture, convertPicture(base64, maxPixels), insertImage),
+    text: (text: string) => place(textByText, text.trim().slice(0, maxTextLength), showText),
+    image: (base64: string) => place(pictureByPicture, convertPicture(base64, maxPixels), showImage),
     /** While the lesson makes way for another, everything waits for that one. */
     hold(on: boolean): void {
       leaving = on;

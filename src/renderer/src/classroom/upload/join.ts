@@ -12,6 +12,7 @@ export function joinUpload(page: ClassroomPage, share: ShareCard): void {
     board: surface.canvas,
     boardColor: () => page.settings.boardColor,
     paint: surface.paintStill,
+    paintNewest: surface.texts.paintNewest,
     refresh: () => page.tell("onLookChanged"),
     shareLift: share.autoHeight,
     selectImage: (item) => page.selectArrived((selection) => selection.selectImages([item])),
