@@ -157,7 +157,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       if (role.kind === "highlighter") role.drawn = view.syncHighlighter(role.stroke, role.drawn);
     }
     const tip = firstEraser?.path.at(-1);
-    if (tip) view.showEraser(tip.x, tip.y, radiusOf(firstEraser!));
+    if (firstEraser && tip) view.showEraser(tip.x, tip.y, radiusOf(firstEraser));
   }
 
   function redraw(): void {
