@@ -9,6 +9,7 @@ import { createPage } from "../../src/renderer/src/document/pages.ts";
 import { writeQuillet } from "../../src/renderer/src/storage/boardFile/index.ts";
 import { bridgeOf, chatOptions } from "../ai/aiProgram.ts";
 import { type ChatSites, startChatSites } from "../ai/chatSites.ts";
+import { apart } from "../languages/views.ts";
 import { keys, line, type Meeting, type Place, sizes, startMeeting } from "./meeting.ts";
 import { readWordFile } from "./wordFile.ts";
 
@@ -278,6 +279,7 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await expect.poll(written).toBeGreaterThan(0);
   // Escape is for what was asked last.
   await askByFinger();
+  await apart("#transcript-card", "#explain-card")(page);
   await page.keyboard.press("Escape");
   expect(await page.isVisible("#explain-card")).toBe(false);
   expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
