@@ -72,8 +72,8 @@ export function promptCard(title: string, message: Node[], buttons: Node[]): HTM
   return card;
 }
 
-/** Somebody who taps twice has read only the card on top, and not the one that lay beneath. */
-const doubleTapMs = 400;
+/** Who taps twice within this time has not read what the first tap has brought up, as the card beneath another. */
+export const doubleTapMs = 400;
 let lastAnswer = Number.NEGATIVE_INFINITY;
 
 export function present(options: PromptOptions): Promise<string> {
