@@ -10,6 +10,7 @@ import { bridgeOf } from "../ai/aiProgram.ts";
 import { startMeeting } from "../meeting/meeting.ts";
 import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
+import { photoSlides } from "../support/photos.ts";
 import { type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
 import { startRelay } from "./relay.ts";
@@ -177,6 +178,57 @@ onNetwork(
     expect(session.match(/\bPngBase64/g)).toHaveLength(1);
   },
 );
+
+onNetwork("what phones send while people are asked about their lesson lies on the next one", async () => {
+  const first = await startWith({});
+  const yesterday = await useHands(await first.board());
+  await yesterday.pen([300, 300], [500, 300]);
+  await yesterday.exit();
+  await first.exited;
+
+  const program = await first.startAgain();
+  const board = await program.board();
+  const hands = await useHands(board);
+  // What waits for a frame has it at once.
+  await board.evaluate(() => {
+    const { port1, port2 } = new MessageChannel();
+    const waiting: FrameRequestCallback[] = [];
+    port1.onmessage = () => {
+      for (const paint of waiting.splice(0)) paint(performance.now());
+    };
+    window.requestAnimationFrame = (paint) => {
+      port2.postMessage(0);
+      return waiting.push(paint);
+    };
+  });
+  const link = linkOf(await bridgeOf(board).uploadStart(uploadCopy()));
+  const send = (body: string) =>
+    statusOf(link, { method: "POST", headers: { "Content-Type": "text/plain" }, body });
+  async function sendMeanwhile(): Promise<void> {
+    const discard = board.locator("[data-choice=discard]");
+    await discard.waitFor();
+    const late = send("Late");
+    const moment = board.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+    expect(await Promise.race([late, moment])).toBe(undefined);
+    await discard.click();
+    expect(await late).toBe(200);
+  }
+
+  expect(await send("Today")).toBe(200);
+  await hands.answer(0);
+  await sendMeanwhile();
+  await expect.poll(() => painted(board, [0xff, 0xff, 0xff])).toBeGreaterThan(50);
+
+  const slides = join(program.folders.documents, "slides.pdf");
+  writeFileSync(slides, await photoSlides());
+  program.choose(slides);
+  await hands.press("menu");
+  await hands.press("open");
+  await board.locator("[data-choice=replace]").click();
+  await sendMeanwhile();
+  // Only on slides texts are dark.
+  await expect.poll(() => painted(board, [0x21, 0x21, 0x21])).toBeGreaterThan(50);
+});
 
 onNetwork("photos leave the tool in a hand that draws, and are selected for one that rests", async () => {
   const board = await (await startWith({})).board();

@@ -37,11 +37,7 @@ export function joinFiles(page: ClassroomPage): void {
     withoutArrivals,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
-    importPdf: (data, opening) =>
-      importSlidesInto(page, data, {
-        ...opening,
-        mayDropWork: (title) => withoutArrivals(() => opening.mayDropWork(title)),
-      }),
+    importPdf: (...file) => importSlidesInto(page, ...file),
     replaceWith(next) {
       const before = { ...doc };
       // Or what somebody is drawing would lie on the next lesson.
