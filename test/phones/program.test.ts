@@ -11,7 +11,7 @@ import { startMeeting } from "../meeting/meeting.ts";
 import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
 import { photoSlides } from "../support/photos.ts";
-import { type ProgramOptions, startProgram } from "../support/program.ts";
+import { type Program, type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
 import { startRelay } from "./relay.ts";
 import { blackPng, connectTo, isDead, linkOf, onLoopback, scannedJpeg, statusOf, watch } from "./wire.ts";
@@ -179,18 +179,44 @@ onNetwork(
   },
 );
 
-onNetwork("what phones send while people are asked about their lesson lies on the next one", async () => {
+onNetwork("what phones send while people are asked about a page or a lesson doesn't go with it", async () => {
+  async function open(program: Program) {
+    const board = await program.board();
+    const link = linkOf(await bridgeOf(board).uploadStart(uploadCopy()));
+    const send = (body: string) =>
+      statusOf(link, { method: "POST", headers: { "Content-Type": "text/plain" }, body });
+    return {
+      board,
+      hands: await useHands(board),
+      send,
+      async sendBefore(answer: string): Promise<void> {
+        const choice = board.locator(`[data-choice=${answer}]`);
+        await choice.waitFor();
+        const late = send("Late");
+        const moment = board.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+        expect(await Promise.race([late, moment])).toBe(undefined);
+        await choice.click();
+        expect(await late).toBe(200);
+      },
+      seen: (...color: number[]) => expect.poll(() => painted(board, color)).toBeGreaterThan(50),
+    };
+  }
+
   const first = await startWith({});
-  const yesterday = await useHands(await first.board());
-  await yesterday.pen([300, 300], [500, 300]);
-  await yesterday.exit();
+  const yesterday = await open(first);
+  await yesterday.hands.press("newPage");
+  await yesterday.hands.press("pagePreview");
+  await yesterday.board.locator(".page-delete").last().click();
+  await yesterday.sendBefore("ok");
+  await yesterday.seen(0xff, 0xff, 0xff);
+  await yesterday.hands.press("newPage");
+  await yesterday.hands.exit();
   await first.exited;
 
-  const program = await first.startAgain();
-  const board = await program.board();
-  const hands = await useHands(board);
+  const second = await first.startAgain();
+  const today = await open(second);
   // What waits for a frame has it at once.
-  await board.evaluate(() => {
+  await today.board.evaluate(() => {
     const { port1, port2 } = new MessageChannel();
     const waiting: FrameRequestCallback[] = [];
     port1.onmessage = () => {
@@ -201,33 +227,20 @@ onNetwork("what phones send while people are asked about their lesson lies on th
       return waiting.push(paint);
     };
   });
-  const link = linkOf(await bridgeOf(board).uploadStart(uploadCopy()));
-  const send = (body: string) =>
-    statusOf(link, { method: "POST", headers: { "Content-Type": "text/plain" }, body });
-  async function sendMeanwhile(): Promise<void> {
-    const discard = board.locator("[data-choice=discard]");
-    await discard.waitFor();
-    const late = send("Late");
-    const moment = board.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
-    expect(await Promise.race([late, moment])).toBe(undefined);
-    await discard.click();
-    expect(await late).toBe(200);
-  }
+  expect(await today.send("Today")).toBe(200);
+  await today.hands.answer(0);
+  await today.sendBefore("discard");
+  await today.seen(0xff, 0xff, 0xff);
 
-  expect(await send("Today")).toBe(200);
-  await hands.answer(0);
-  await sendMeanwhile();
-  await expect.poll(() => painted(board, [0xff, 0xff, 0xff])).toBeGreaterThan(50);
-
-  const slides = join(program.folders.documents, "slides.pdf");
+  const slides = join(second.folders.documents, "slides.pdf");
   writeFileSync(slides, await photoSlides());
-  program.choose(slides);
-  await hands.press("menu");
-  await hands.press("open");
-  await board.locator("[data-choice=replace]").click();
-  await sendMeanwhile();
+  second.choose(slides);
+  await today.hands.press("menu");
+  await today.hands.press("open");
+  await today.board.locator("[data-choice=replace]").click();
+  await today.sendBefore("discard");
   // Only on slides texts are dark.
-  await expect.poll(() => painted(board, [0x21, 0x21, 0x21])).toBeGreaterThan(50);
+  await today.seen(0x21, 0x21, 0x21);
 });
 
 onNetwork("photos leave the tool in a hand that draws, and are selected for one that rests", async () => {

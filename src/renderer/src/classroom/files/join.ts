@@ -20,11 +20,6 @@ export function joinFiles(page: ClassroomPage): void {
     page.tell("onLeaving", on);
   }
 
-  function withoutArrivals<Result>(work: () => Promise<Result>): Promise<Result> {
-    page.tell("onLessonAsked", true);
-    return work().finally(() => page.tell("onLessonAsked", false));
-  }
-
   const files = createFileActions({
     api,
     doc,
@@ -34,7 +29,7 @@ export function joinFiles(page: ClassroomPage): void {
     closeChrome,
     drawing: page.surface.drawing,
     leaving,
-    withoutArrivals,
+    withoutArrivals: page.withoutArrivals,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
     importPdf: (...file) => importSlidesInto(page, ...file),
