@@ -76,7 +76,7 @@ async function importSlides(host: CoursewareHost, data: Uint8Array, plan: Import
 
 /** Makes every page of a PDF a page of the board, to be written on. */
 export async function importPdf(host: CoursewareHost, data: Uint8Array): Promise<void> {
-  // Also between the questions and the first slide: what phones put on the old pages during a wait would go with them.
+  // Around the questions too: during a wait between them and the slides, phones would put things on the pages that go.
   const tell = await withAiAside(async () => {
     const plan = await askForPlan(host);
     if (!plan) return undefined;
