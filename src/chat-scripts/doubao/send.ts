@@ -1,6 +1,7 @@
 import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts";
 import { calm } from "../calm.ts";
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
+import { holdSend } from "../holdSend.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
 import { chatAddress, composerInput, doubaoMeetingReplySnapshot, isGenerating } from "./page.ts";
@@ -33,6 +34,7 @@ export function doubaoFocusDraftScript(draftId: string): boolean {
     draft.images += items.filter(({ kind, type }) => kind === "file" && type.startsWith("image/")).length;
   };
   addEventListener("paste", count, { capture: true, signal: draft.listener.signal });
+  holdSend(input, draft.listener.signal);
   setTimeout(() => draft.listener.abort(), draftLifeMs);
   return true;
 }
