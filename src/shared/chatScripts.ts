@@ -158,6 +158,8 @@ export interface PastedDraft {
   blocked: boolean;
   /** A person has gone on writing in it. */
   edited: boolean;
+  /** Nothing stands in the page's input, nor is on its way there. */
+  gone: boolean;
 }
 
 export interface AnyPageScripts {
