@@ -207,7 +207,7 @@ test("a circled region is explained in a card that a finger scrolls while a pen 
   expect([await page.isVisible("#explain-card"), doubao.received.length]).toEqual([false, 3]);
 });
 
-test("23 pages go out in three messages and become a document, unless that is cancelled", {
+test("23 pages go out in three messages and become a document, unless that is cancelled, and Exit waits for it", {
   timeout: 2 * story,
 }, async () => {
   const { page, program } = meeting;
@@ -255,6 +255,8 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await page.keyboard.press("Escape");
   expect(await page.isVisible("#explain-card")).toBe(false);
   expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
+  await meeting.press("exit");
+  await page.locator("#please-wait").waitFor();
   second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
   const before = await written();
@@ -281,4 +283,7 @@ test("23 pages go out in three messages and become a document, unless that is ca
   ]);
   const grounds = notes.pictures.map((png) => PNG.sync.read(png).data.toString("hex", 0, 3));
   expect(grounds.sort()).toEqual(["d4e6e8", "ffffff"]);
+  expect(program.host.exitCode).toBe(null);
+  await page.click("[data-choice=ok]").catch(() => {});
+  expect(await program.exited).toBe(0);
 });

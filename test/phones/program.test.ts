@@ -236,6 +236,27 @@ onNetwork("photos leave the tool in a hand that draws, and are selected for one 
   expect(await menu.isVisible()).toBe(true);
 });
 
+onNetwork(
+  "a signature that was taken stays, though the collection ends before the board shows it",
+  async () => {
+    const { page, press } = await startMeeting([], configured({ ShareMode: "lan" }));
+    await press("sign");
+    const link = await scan(page.locator("#sign-qr-code"));
+    const busy = page.evaluate(() => {
+      const end = performance.now() + 1000;
+      while (performance.now() < end);
+      document.getElementById("sign-close")!.click();
+    });
+    const points = [40, 80, 120].map((x) => ({ x, y: x / 2 }));
+    const body = JSON.stringify({ clientId: "phone-one", strokes: [{ points }] });
+    const headers = { "Content-Type": "application/json" };
+    expect(await statusOf(link, { method: "POST", headers, body })).toBe(200);
+    await busy;
+    await page.locator("#sign-toast").waitFor();
+    expect(await page.locator("#sign-qr").isVisible()).toBe(false);
+  },
+);
+
 test("a share through the relay can be given up, and one that fails leaves no card of the share before", async () => {
   const relay = await startRelay();
   onTestFinished(relay.close);

@@ -67,8 +67,11 @@ export interface PageHooks {
   onAiKey(): void;
   /** A PDF or a file is to be made or read, which waits for all of these. */
   beforeLongJob(): void | Promise<void>;
-  /** The program is to end; the work is stored when all of these have settled. It may go on after all. */
-  beforeExit(): void | Promise<void>;
+  /**
+   * The program is to end; the work is stored when all of these have settled. It may go on after all. Whoever has people
+   * wait answers true: they may have begun something else meanwhile, and all are told again.
+   */
+  beforeExit(): void | Promise<void> | Promise<boolean>;
   /** The user is asked whether the lesson may go, and what phones put there meanwhile would go with it. */
   onLessonAsked(asking: boolean): void;
   /** What is written from now on can't be kept. False when the program goes on after all. */

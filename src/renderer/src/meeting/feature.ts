@@ -48,8 +48,11 @@ export interface MeetingHooks {
   editingBegan(): void;
   /** The sheet closes or makes room for another, and takes along what was opened over it. */
   sheetClosed(): void;
-  /** The program is to end; the meeting is stored when all of these have settled. It may go on after all. */
-  beforeExit(): void | Promise<void>;
+  /**
+   * The program is to end; the meeting is stored when all of these have settled. It may go on after all. Whoever has people
+   * wait answers true: they may have begun something else meanwhile, and all are told again.
+   */
+  beforeExit(): void | Promise<void> | Promise<boolean>;
   /** After a change of language, for texts that `applyTexts` does not reach. */
   apply(): void;
 }

@@ -163,7 +163,7 @@ export async function startMeeting(api: BoardApi): Promise<void> {
     finishInk,
     saveFile,
     writes,
-    beforeExit: () => Promise.allSettled(tell("beforeExit")),
+    beforeExit: () => tell("beforeExit"),
     restore(last) {
       replaceDocument(doc, last);
       postEdit.moved();

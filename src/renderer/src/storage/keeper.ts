@@ -48,8 +48,8 @@ export interface KeeperHost {
   pageCap: number;
   /** The document as it is to be stored now. */
   work(): BoardDocument;
-  /** Settles when what is going on has come to its end. */
-  beforeExit(): Promise<unknown>;
+  /** The parts end what is going on. Each answers when it has, with true if that had people wait. */
+  beforeExit(): readonly unknown[];
   writes: Pick<FileWrites, "done" | "told">;
   /**
    * From the last store on, nothing more can be kept and nothing more is taken: `work` holds all of it, and the page is
@@ -185,6 +185,12 @@ export function createKeeper(host: KeeperHost): Keeper {
     await keeping;
   }
 
+  /** Tells whether people had to wait, and may have begun something else meanwhile. */
+  async function endWork(): Promise<boolean> {
+    const ended = await Promise.allSettled(host.beforeExit());
+    return ended.some((end) => end.status === "fulfilled" && end.value === true);
+  }
+
   function mayLoseWork(late?: LateFile): Promise<boolean> {
     api.holdExit(true);
     return host.mayLoseWork(late).finally(() => api.holdExit(false));
@@ -227,9 +233,10 @@ export function createKeeper(host: KeeperHost): Keeper {
     pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
     const storing = setInterval(keepMeanwhile, keepAtEndMs);
-    await host.beforeExit().catch((error) => console.error("[board] before the exit", error));
-    // Last, since people may still save a file meanwhile.
-    const ends = await endFiles();
+    await endWork();
+    // People may still save a file meanwhile, and begin a recording while that is written.
+    let ends = await endFiles();
+    while (ends && (await endWork())) ends = await endFiles();
     clearInterval(storing);
     if (!ends || !(await storeForExit())) {
       state = "running";

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { NextStretch, SaveTarget, TextPart } from "../../../../shared/files.ts";
+import { wait } from "../../../../shared/wait.ts";
 import type { BoardDocument, Stroke } from "../../document/document.ts";
 import { createDocument, createPage, replaceDocument } from "../../document/pages.ts";
 import { type MessageKey, text } from "../../language.ts";
@@ -31,7 +32,7 @@ let drawing: Stroke | undefined;
 let held = false;
 let files: FileActions;
 let keeper: Keeper;
-const beforeExit = vi.fn<() => Promise<void>>();
+const beforeExit = vi.fn<() => Promise<boolean>[]>();
 /** A file as the host hands it over. */
 function inStretches(text: string): NextStretch {
   let rest = new TextEncoder().encode(text);
@@ -133,7 +134,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   stored = aside = null;
   api.cancelSave.mockResolvedValue();
-  beforeExit.mockResolvedValue();
+  beforeExit.mockReturnValue([]);
   api.sessionSetAside.mockImplementation(async () => {
     [stored, aside] = [null, stored];
   });
@@ -428,7 +429,7 @@ it.each(["a failed save", "a recording"])(
   async (notice) => {
     const prompts = openPrompts();
     doc.pages = pagesOf([10]);
-    if (notice === "a recording") beforeExit.mockReturnValue(new Promise((read) => setTimeout(read, 5000)));
+    if (notice === "a recording") beforeExit.mockReturnValueOnce([wait(5000).then(() => true)]);
     else await saveSlowly(0, true);
     await vi.advanceTimersByTimeAsync(0);
     void keeper.exit();
@@ -441,6 +442,18 @@ it.each(["a failed save", "a recording"])(
     await prompts.answer("message.save_success", "ok");
   },
 );
+
+it("ends a recording too that somebody begins while the exit waits for a file", async () => {
+  const prompts = openPrompts();
+  await saveSlowly(30);
+  void keeper.exit();
+  beforeExit.mockImplementationOnce(() => [wait(5000).then(() => true)]);
+  await vi.advanceTimersByTimeAsync(34_999);
+  expect(api.quit).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(api.quit).toHaveBeenCalledOnce();
+  await prompts.answer("message.save_success", "ok");
+});
 
 it.each([
   ["discard", true],

@@ -63,7 +63,7 @@ export function joinFiles(page: ClassroomPage): void {
     canvas,
     pageCap: maxPages,
     work: () => page.history.settled(page.surface.texts.withTyped()),
-    beforeExit: () => Promise.allSettled(page.tell("beforeExit")),
+    beforeExit: () => page.tell("beforeExit"),
     writes: files.writes,
     leaving,
     mayLoseWork: (late) => files.mayDropWork(titleOfLoss(late), { saved: late?.saved, beside: "works" }),

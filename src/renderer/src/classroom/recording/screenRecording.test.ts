@@ -202,6 +202,9 @@ test("a quit ends the recording and waits for a slow drive, and for its message 
   await pass(60_000);
   expect([file, messages(), quit.mock.calls.length]).toEqual([[0], [["success", savedTo()]], 0]);
   expect(api.holdExit).toHaveBeenLastCalledWith(true);
+  // What began now would be cut off.
+  recording.toggle();
+  expect(mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   answer();
   await pass(100);
   expect(quit).toHaveBeenCalled();

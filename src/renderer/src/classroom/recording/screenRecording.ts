@@ -12,11 +12,12 @@ interface ScreenRecordingHost {
 
 export interface ScreenRecording {
   toggle(): void;
-  /** Ends a recording and waits until its message is answered; never fails. */
-  finishForExit(): Promise<void>;
+  /** Ends a recording and waits until its message is answered. Tells whether there was one; never fails. */
+  finishForExit(): Promise<boolean>;
 }
 
-type Phase = "idle" | "starting" | "live" | "stopping";
+/** While an exit waits for somebody to read the last message, "ending": what began then would be cut off. */
+type Phase = "idle" | "starting" | "live" | "stopping" | "ending";
 
 /** A second press this soon is taken for a slip. */
 const minDurationMs = 2000;
@@ -151,16 +152,21 @@ export function createRecording({ api, setActive }: ScreenRecordingHost): Screen
     },
 
     async finishForExit() {
+      // One that was aborted may still wait for its screen.
+      if (aborted || (phase === "idle" && !message)) return false;
       await waitWhile("starting", exitLimitsMs.start);
       aborted = phase === "starting";
       await waitWhile("starting", exitLimitsMs.abort);
       void stop();
       await waitWhile("stopping");
-      if (!message) return;
+      if (!message) return true;
+      phase = "ending";
       // The host must not end the program before the message is read and the board stored.
       api.holdExit(true);
       await message.answered;
       api.holdExit(false);
+      phase = "idle";
+      return true;
     },
   };
 }

@@ -45,7 +45,7 @@ export function createArrivals(host: ArrivalsHost) {
 
   function centreFor(area: Area, size: Size, isText = false) {
     const { images, texts } = currentPage(doc);
-    const taken = [...images, ...texts].map(({ centerX, centerY }) => ({ x: centerX, y: centerY }));
+    const taken = [...images, ...texts].map((item) => ({ ...item, x: item.centerX, y: item.centerY }));
     const { x, y } = freeSpot(area, taken, size, isText);
     return { centerX: x, centerY: y };
   }

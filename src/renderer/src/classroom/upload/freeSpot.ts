@@ -57,6 +57,20 @@ function candidates(area: Area, box: Area, room: Area, gap: number): Point[] {
   return [...cells.values()].sort((a, b) => far(a) - far(b));
 }
 
+/** The spot nearest to the middle that is clear, on a finer grid than the usual one. */
+function clearSpot(room: Area, isClear: (point: Point) => boolean): Point | undefined {
+  const origin = { x: room.x + room.width / 2, y: room.y + room.height / 2 };
+  const step = 20;
+  let nearest: Point | undefined;
+  for (let y = room.y; y <= room.y + room.height; y += step) {
+    for (let x = room.x; x <= room.x + room.width; x += step) {
+      const closer = !nearest || distance({ x, y }, origin) < distance(nearest, origin);
+      if (closer && isClear({ x, y })) nearest = { x, y };
+    }
+  }
+  return nearest;
+}
+
 /** Cell by cell, and every lap a little aside of the one before. */
 function cascadePoint(box: Area, room: Area, number: number): Point {
   const [width, height] = [Math.max(1, box.width), Math.max(1, box.height)];
@@ -72,20 +86,27 @@ function cascadePoint(box: Area, room: Area, number: number): Point {
 }
 
 /**
- * Answers `freeSpot`, which finds the centre for a new item among the centres that are taken. With `isWhole` all of the
- * item lies in the area; one that is too large for it begins there.
+ * Answers `freeSpot`, which finds the centre for a new item among those on the page. With `isWhole` all of the item lies in
+ * the area, and on no other while there is room; one that is too large for the area begins there.
  */
 export function createSpotFinder() {
   let cascade = 0;
 
-  return function freeSpot(area: Area, taken: readonly Point[], size: Size, isWhole = false): Point {
+  return function freeSpot(area: Area, taken: readonly (Point & Size)[], size: Size, isWhole = false): Point {
     const box = inside(area, 0.1 * area.width, 0.1 * area.height);
     const room = isWhole
       ? inside(area, Math.max(0.1 * area.width, size.width / 2), Math.max(0.1 * area.height, size.height / 2))
       : box;
     const gap = Math.max(140, 0.42 * Math.min(size.width, size.height));
     const isFree = (point: Point, least: number) => taken.every((centre) => distance(centre, point) >= least);
-    const spot = candidates(area, box, room, gap).find((point) => isFree(point, gap));
+    const isClear = ({ x, y }: Point) =>
+      taken.every(
+        (item) =>
+          Math.abs(item.x - x) >= (item.width + size.width) / 2 ||
+          Math.abs(item.y - y) >= (item.height + size.height) / 2,
+      );
+    const free = candidates(area, box, room, gap).filter((point) => isFree(point, gap));
+    const spot = isWhole ? (free.find(isClear) ?? clearSpot(room, isClear) ?? free[0]) : free[0];
     if (spot) return spot;
 
     cascade = Math.max(cascade, taken.length);

@@ -34,7 +34,7 @@ function createSession(doc: BoardDocument, api: Partial<Host["api"]>, host: Part
     finishInk() {},
     saveFile: async () => true,
     writes: createFileWrites(),
-    beforeExit: async () => {},
+    beforeExit: () => [],
     restore: (restored) => replaceDocument(doc, restored),
     beforeQuit() {},
     ...host,

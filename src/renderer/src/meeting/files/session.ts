@@ -20,8 +20,7 @@ interface SessionHost {
   /** Answers whether the PDF was written. */
   saveFile(): Promise<boolean>;
   writes: FileWrites;
-  /** Settles when nothing more comes from phones. */
-  beforeExit(): Promise<unknown>;
+  beforeExit: KeeperHost["beforeExit"];
   /** Puts this on the board. */
   restore(last: BoardDocument): void;
   beforeQuit(): void;

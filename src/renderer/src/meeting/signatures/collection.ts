@@ -24,6 +24,8 @@ interface SignCollection {
   /** Settles when no more signatures come. */
   stop(): Promise<void>;
   signPage(): BoardPage | undefined;
+  /** Where signatures go. The last ones may come after the end, and their phones have been told that they are there. */
+  inkPage(): BoardPage | undefined;
   /** The sign page is in view, and the code is known to lead here. */
   codeIsDue(): boolean;
   /** After the pages were turned or changed. */
@@ -46,6 +48,7 @@ export function createSignCollection(host: CollectionHost): SignCollection {
   let run = 0;
   let starting = false;
   let link: Link | undefined;
+  let inkPage: BoardPage | undefined;
 
   const inView = () => link?.page === currentPage(doc);
 
@@ -67,6 +70,7 @@ export function createSignCollection(host: CollectionHost): SignCollection {
     if (isVoid() || !answer.ok) return false;
     const made: Link = { page: currentPage(doc), mode, url: answer.url, code: "painting" };
     link = made;
+    inkPage = made.page;
     await host.paintLink(made.url, mode);
     made.code = "good";
     return true;
@@ -108,6 +112,7 @@ export function createSignCollection(host: CollectionHost): SignCollection {
     start,
     stop,
     signPage: () => link?.page,
+    inkPage: () => inkPage,
     codeIsDue: () => inView() && link?.code === "good",
     followPages() {
       if (!link) return;

@@ -109,13 +109,13 @@ export function createMeetingSign(page: MeetingPage): MeetingFeature {
   }
 
   function receive({ clientId: signer, revoke, strokes }: SignInk): void {
-    const signPage = collection.signPage();
-    if (!signPage || !signer) return;
+    const inkPage = collection.inkPage();
+    if (!inkPage || !signer) return;
     const known = doc.pages.some((each) => holdsSigner(each.strokes, signer));
     rewrite((each) =>
-      each === signPage && !revoke ? addSignature(signer, strokes, room()) : removeSignature(signer, room()),
+      each === inkPage && !revoke ? addSignature(signer, strokes, room()) : removeSignature(signer, room()),
     );
-    if (!known && holdsSigner(signPage.strokes, signer)) showToast();
+    if (!known && holdsSigner(inkPage.strokes, signer)) showToast();
   }
 
   /** On all pages, since thumbnails and the PDF show them too. */

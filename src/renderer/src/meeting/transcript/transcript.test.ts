@@ -22,8 +22,8 @@ vi.mock("../../ui/waitCard.ts", () => ({
 vi.mock("./transcribe.ts", () => ({ transcribe: () => afterMinute([slot]) }));
 vi.mock("./wordDocument.ts", () => ({ transcriptDocx: async () => new Uint8Array(1) }));
 
-/** The chat service has read the pages, and the host writes the document. */
-async function writeNotes() {
+/** Somebody leaves after so many minutes: in the first one the chat service reads the pages, in the next the host writes. */
+async function leaveAfter(minutes: number) {
   vi.useFakeTimers();
   const { commands, beforeExit } = createMeetingTranscript({
     api: { shareWriteFile: () => afterMinute("notes.docx"), aiTranscribeCancel: async () => {} },
@@ -31,24 +31,29 @@ async function writeNotes() {
     leaveEdit() {},
   } as unknown as MeetingPage);
   commands?.transcript?.();
-  expect(beforeExit?.()).toBeUndefined();
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(60_000 * minutes);
   await vi.dynamicImportSettled();
-  return beforeExit;
-}
-
-it("holds the exit while the notes are written and until their message is read, but for no chat service", async () => {
-  const beforeExit = await writeNotes();
   const leave = vi.fn();
   void Promise.resolve(beforeExit?.()).then(leave);
-  await vi.advanceTimersByTimeAsync(119_999);
-  expect(leave).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(1);
-  expect(leave).toHaveBeenCalled();
-});
+  return leave;
+}
 
-it("holds no exit for notes that were given up while a slow drive took them", async () => {
-  const beforeExit = await writeNotes();
+it.each([0, 1])(
+  "holds the exit until the message about the notes is read: after %s minutes",
+  async (minutes) => {
+    const leave = await leaveAfter(minutes);
+    await vi.advanceTimersByTimeAsync(60_000 * (2 - minutes));
+    await vi.dynamicImportSettled();
+    await vi.advanceTimersByTimeAsync(59_000);
+    expect(leave).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(leave).toHaveBeenCalledWith(true);
+  },
+);
+
+it.each([0, 1])("holds no exit for notes that are given up: after %s minutes", async (minutes) => {
+  const leave = await leaveAfter(minutes);
   giveUp();
-  expect(beforeExit?.()).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(leave).toHaveBeenCalled();
 });

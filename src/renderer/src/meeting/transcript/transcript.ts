@@ -25,8 +25,8 @@ export function createMeetingTranscript({
   let busy = false;
   /** Settles when the message about the notes is read. */
   let told: Promise<void> | undefined;
-  /** From here on the exit waits for that, unless somebody has given the notes up. */
-  let writing = false;
+  /** Has the exit wait no longer. */
+  let letGo = () => {};
 
   async function writeNotes(cancelled: () => boolean): Promise<Outcome> {
     const pages = doc.pages.map(({ strokes }) => [...strokes]);
@@ -43,7 +43,6 @@ export function createMeetingTranscript({
       text("meeting.transcript.signatures"),
     );
     if (cancelled()) return ["fail"];
-    writing = true;
     const path = await api.shareWriteFile(`${stamp}.docx`, bytes);
     if (path && cancelled()) await api.shareRemoveFile(path);
     return path ? ["saved", path] : ["fail"];
@@ -52,13 +51,13 @@ export function createMeetingTranscript({
   async function start(): Promise<void> {
     let cancelled = false;
     busy = true;
-    writing = false;
     notice.forget();
     leaveEdit();
     const cancel = () => {
       cancelled = true;
       busy = false;
       api.aiTranscribeCancel().catch(() => {});
+      letGo();
     };
     wait.show(title, cancel, "notes");
     const [ending, ...args] = await writeNotes(() => cancelled).catch((error): Outcome => {
@@ -78,6 +77,13 @@ export function createMeetingTranscript({
         return told;
       },
     },
-    beforeExit: () => (busy && writing ? told : undefined),
+    async beforeExit() {
+      if (!busy) return false;
+      const givenUp = new Promise<void>((resolve) => {
+        letGo = resolve;
+      });
+      await Promise.race([told, givenUp]);
+      return true;
+    },
   };
 }
