@@ -1,5 +1,5 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
-import type { ImageWishes } from "../../shared/chatScripts.ts";
+import type { DoubaoSendStatus, ImageWishes } from "../../shared/chatScripts.ts";
 import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
@@ -92,21 +92,31 @@ export function doubaoComposer(page: ChatPage, question: Question, draftId: stri
   const { origins } = chatServices.doubao;
   const { prompt, pngs, includeImages, imagesOnly } = question;
   const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
+
+  /** Tries for as long as the page takes the pictures in, and a little longer. */
+  async function succeeds(step: PageScript<DoubaoSendStatus>, signal: AbortSignal): Promise<boolean> {
+    const latest = performance.now() + uploadMs;
+    let end = performance.now() + readyMs;
+    for (;;) {
+      const status = await before(signal, page.runPatiently(step));
+      if (status === "ready" || status === "clicked") return true;
+      if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
+      else if (status !== "not-ready") return false;
+      if (performance.now() >= end) return false;
+      await pause(retryMs, signal);
+    }
+  }
+
   return {
     focus: pageScript("doubaoFocusDraft", origins, draftId),
 
-    async send(job) {
-      const latest = performance.now() + uploadMs;
-      let end = performance.now() + readyMs;
-      for (;;) {
-        const status = await before(job, page.runPatiently(pageScript("doubaoSend", origins, draft)));
-        if (status === "clicked") return "sent";
-        if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
-        else if (status !== "not-ready") return "send-not-ready";
-        if (performance.now() >= end) return "send-not-ready";
-        await pause(retryMs, job);
-      }
+    async makeReady(_ours, here) {
+      if (!(await succeeds(pageScript("doubaoDraftState", origins, draft), here)))
+        throw new Error("The page isn't ready to send it");
     },
+
+    send: async (job) =>
+      (await succeeds(pageScript("doubaoSend", origins, draft), job)) ? "sent" : "send-not-ready",
 
     cancel: () => page.run(pageScript("doubaoEndDraft", draftId)),
     read: () => doubaoCandidate(page, draftId),
