@@ -10,7 +10,8 @@ import { bridgeOf } from "../ai/aiProgram.ts";
 import { startMeeting } from "../meeting/meeting.ts";
 import { stopClock } from "../support/clock.ts";
 import { useHands } from "../support/hands.ts";
-import { type ProgramOptions, startProgram } from "../support/program.ts";
+import { photoSlides } from "../support/photos.ts";
+import { type Program, type ProgramOptions, startProgram } from "../support/program.ts";
 import { type Phones, scan, startPhones } from "./phone.ts";
 import { startRelay } from "./relay.ts";
 import { blackPng, connectTo, isDead, linkOf, onLoopback, scannedJpeg, statusOf, watch } from "./wire.ts";
@@ -177,6 +178,70 @@ onNetwork(
     expect(session.match(/\bPngBase64/g)).toHaveLength(1);
   },
 );
+
+onNetwork("what phones send while people are asked about a page or a lesson doesn't go with it", async () => {
+  async function open(program: Program) {
+    const board = await program.board();
+    const link = linkOf(await bridgeOf(board).uploadStart(uploadCopy()));
+    const send = (body: string) =>
+      statusOf(link, { method: "POST", headers: { "Content-Type": "text/plain" }, body });
+    return {
+      board,
+      hands: await useHands(board),
+      send,
+      async sendBefore(answer: string): Promise<void> {
+        const choice = board.locator(`[data-choice=${answer}]`);
+        await choice.waitFor();
+        const late = send("Late");
+        const moment = board.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+        expect(await Promise.race([late, moment])).toBe(undefined);
+        await choice.click();
+        expect(await late).toBe(200);
+      },
+      seen: (...color: number[]) => expect.poll(() => painted(board, color)).toBeGreaterThan(50),
+    };
+  }
+
+  const first = await startWith({});
+  const yesterday = await open(first);
+  await yesterday.hands.press("newPage");
+  await yesterday.hands.press("pagePreview");
+  await yesterday.board.locator(".page-delete").last().click();
+  await yesterday.sendBefore("ok");
+  await yesterday.seen(0xff, 0xff, 0xff);
+  await yesterday.hands.press("newPage");
+  await yesterday.hands.exit();
+  await first.exited;
+
+  const second = await first.startAgain();
+  const today = await open(second);
+  // What waits for a frame has it at once.
+  await today.board.evaluate(() => {
+    const { port1, port2 } = new MessageChannel();
+    const waiting: FrameRequestCallback[] = [];
+    port1.onmessage = () => {
+      for (const paint of waiting.splice(0)) paint(performance.now());
+    };
+    window.requestAnimationFrame = (paint) => {
+      port2.postMessage(0);
+      return waiting.push(paint);
+    };
+  });
+  expect(await today.send("Today")).toBe(200);
+  await today.hands.answer(0);
+  await today.sendBefore("discard");
+  await today.seen(0xff, 0xff, 0xff);
+
+  const slides = join(second.folders.documents, "slides.pdf");
+  writeFileSync(slides, await photoSlides());
+  second.choose(slides);
+  await today.hands.press("menu");
+  await today.hands.press("open");
+  await today.board.locator("[data-choice=replace]").click();
+  await today.sendBefore("discard");
+  // Only on slides texts are dark.
+  await today.seen(0x21, 0x21, 0x21);
+});
 
 onNetwork("photos leave the tool in a hand that draws, and are selected for one that rests", async () => {
   const board = await (await startWith({})).board();

@@ -72,8 +72,8 @@ export interface PageHooks {
    * wait answers true: they may have begun something else meanwhile, and all are told again.
    */
   beforeExit(): void | Promise<void> | Promise<boolean>;
-  /** The user is asked whether the lesson may go, and what phones put there meanwhile would go with it. */
-  onLessonAsked(asking: boolean): void;
+  /** The user is asked whether the lesson or a page may go, and what phones put there meanwhile would go with it. */
+  onLossAsked(asking: boolean): void;
   /** What is written from now on can't be kept. False when the program goes on after all. */
   onLeaving(leaving: boolean): void;
 }
@@ -131,6 +131,8 @@ export interface ClassroomPage extends SaveQueue {
   offerPen(): void;
   /** Selects what has come from elsewhere. Somebody at work keeps the tool in the hand instead. */
   selectArrived(select: (selection: Surface["selection"]) => void): void;
+  /** Asks whether the lesson or a page may go. What phones send meanwhile waits for what comes then. */
+  withoutArrivals<Answer>(question: () => Promise<Answer>): Promise<Answer>;
   /** Another page is in view: drops live ink and selection, and repaints. */
   pageChanged(): void;
   /** The page in view holds other things: drops the selection and repaints, but whoever writes there writes on. */

@@ -50,6 +50,11 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     tell("onPagesChanged");
   }
 
+  function withoutArrivals<Answer>(question: () => Promise<Answer>): Promise<Answer> {
+    tell("onLossAsked", true);
+    return question().finally(() => tell("onLossAsked", false));
+  }
+
   const snipping = () => takers.aiSnip?.active() ?? false;
 
   function leaveLaser() {
@@ -83,6 +88,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
       finishWork: surface.finishWork,
       documentChanged: pageChanged,
       beforeRemoval: () => tell("beforePageRemoval"),
+      withoutArrivals,
       boardsPlaced,
     }),
     panels,
@@ -114,6 +120,7 @@ export function createClassroomPage(api: BoardApi, settings: BoardSettings): Cla
     },
     isAway: () => away,
     boardsPlaced,
+    withoutArrivals,
     pageChanged,
     contentChanged() {
       surface.selection.clear();

@@ -17,6 +17,7 @@ function open(...backgrounds: string[]) {
   doc = { pageIndex: 1, pages: backgrounds.map((background) => ({ ...createPage(), background })) };
   return createPageTurning({
     beforeRemoval() {},
+    withoutArrivals: (question) => question(),
     doc,
     history: createHistory(),
     finishWork() {},

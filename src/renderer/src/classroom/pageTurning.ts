@@ -12,6 +12,8 @@ interface PageTurningHost {
   /** The page in view is another one, or holds other things. */
   documentChanged(): void;
   beforeRemoval(): void;
+  /** What phones send waits until the question is answered. */
+  withoutArrivals<Answer>(question: () => Promise<Answer>): Promise<Answer>;
   /** Whether writing boards use the first page. */
   boardsPlaced(): boolean;
 }
@@ -40,16 +42,18 @@ export function createPageTurning(host: PageTurningHost): PageTurning {
       return notify("message.cannot_delete_hid_recording_page", { mark: "blocked" });
     }
     if (doc.pages.length === 1) return notify("message.cannot_delete_last_page", { mark: "blocked" });
-    const answer = await ask({
-      title: text("dialog.delete_page_title"),
-      body: text("dialog.delete_page_confirm", index + 1),
-      mark: "question",
-      choices: [
-        { id: "ok", label: text("common.yes") },
-        { id: "cancel", label: text("common.no") },
-      ],
-      focus: "cancel",
-    });
+    const answer = await host.withoutArrivals(() =>
+      ask({
+        title: text("dialog.delete_page_title"),
+        body: text("dialog.delete_page_confirm", index + 1),
+        mark: "question",
+        choices: [
+          { id: "ok", label: text("common.yes") },
+          { id: "cancel", label: text("common.no") },
+        ],
+        focus: "cancel",
+      }),
+    );
     if (answer !== "ok") return;
     host.finishWork();
     // A board may have put a page before this one while the question was open.

@@ -13,7 +13,7 @@ export interface CoursewareHost extends Omit<ImportHost, "report" | "cancel"> {
   color(): string;
   layoutActive(): boolean;
   /** True when the work on the board may go. */
-  mayDropWork(title: MessageKey): Promise<boolean>;
+  mayReplaceWork(title: MessageKey): Promise<boolean>;
   tellFailure: Failure["tell"];
   /** The slides have taken the place of the lesson: nothing leads back to it. */
   replaced(): void;
@@ -37,7 +37,7 @@ async function askForPlan(host: CoursewareHost): Promise<ImportPlan | undefined>
       })
     : "append";
   const replace = answer === "replace";
-  if (replace ? !(await host.mayDropWork("message.courseware_opening")) : answer !== "append")
+  if (replace ? !(await host.mayReplaceWork("message.courseware_opening")) : answer !== "append")
     return undefined;
   const area = boardBox(host.canvas);
   return {
@@ -76,12 +76,12 @@ async function importSlides(host: CoursewareHost, data: Uint8Array, plan: Import
 
 /** Makes every page of a PDF a page of the board, to be written on. */
 export async function importPdf(host: CoursewareHost, data: Uint8Array): Promise<void> {
-  const plan = await askForPlan(host);
-  if (!plan) return;
-  if (roomFor(host.doc, plan) <= 0) {
-    await notify("message.max_pages_reached", { args: [maxPages] });
-    return;
-  }
-  const tell = await withAiAside(() => importSlides(host, data, plan));
+  // Around the questions too: during a wait between them and the slides, phones would put things on the pages that go.
+  const tell = await withAiAside(async () => {
+    const plan = await askForPlan(host);
+    if (!plan) return undefined;
+    if (roomFor(host.doc, plan) > 0) return importSlides(host, data, plan);
+    return () => notify("message.max_pages_reached", { args: [maxPages] });
+  });
   void tell?.();
 }

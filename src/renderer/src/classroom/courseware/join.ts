@@ -2,7 +2,7 @@ import type { ClassroomPage } from "../feature.ts";
 import { type CoursewareHost, importPdf } from "./importPdf.ts";
 
 /** What the import needs of those who open the file. */
-export type CoursewareFiles = Pick<CoursewareHost, "mayDropWork" | "tellFailure"> & { forgetFile(): void };
+export type CoursewareFiles = Pick<CoursewareHost, "mayReplaceWork" | "tellFailure"> & { forgetFile(): void };
 
 /** Slides have no command of their own: "open" hands over what is a PDF. */
 export function importSlidesInto(
@@ -21,7 +21,7 @@ export function importSlidesInto(
       finishWork: surface.finishWork,
       documentChanged: page.pageChanged,
       contentChanged: page.contentChanged,
-      mayDropWork: files.mayDropWork,
+      mayReplaceWork: files.mayReplaceWork,
       tellFailure: files.tellFailure,
       replaced() {
         delete doc.subBoard;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import type { BoardDocument, PageImage, Stroke } from "../../document/document.ts";
+import { newTextColor } from "../../document/color.ts";
+import type { BoardDocument, PageImage, PageText, Stroke } from "../../document/document.ts";
 import { createHistory } from "../../document/history.ts";
 import { createPage, currentPage } from "../../document/pages.ts";
 import { addSlides } from "./slideImport.ts";
@@ -21,8 +22,10 @@ interface Story {
   failAt?: number;
   /** While the second slide is rendered, somebody writes on a board, saves that as a page and presses undo. */
   boards?: boolean;
-  /** Arrives on the page in view while the second slide is rendered. */
+  /** Arrive on the page in view while the slide of that number is rendered. */
   picture?: PageImage;
+  text?: PageText;
+  arrivesAt?: number;
 }
 
 const stroke: Stroke = { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [] };
@@ -32,6 +35,8 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
     pageIndex: 1,
     pages: Array.from({ length: pages }, (_, at) => named(`p${at + 1}`)),
   };
+  // On a page of the board texts have another colour than on slides.
+  if (story.text) delete currentPage(doc).backgroundImage;
   const history = createHistory();
   history.remember(doc);
   currentPage(doc).strokes.push(stroke);
@@ -49,7 +54,11 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       history.undo(doc);
       expect(outline(history.settled(doc))).not.toContain("s1");
     }
-    if (story.picture && number === 2) currentPage(doc).images.push(story.picture);
+    if (number === (story.arrivesAt ?? 2)) {
+      if (story.picture) currentPage(doc).images.push(story.picture);
+      const color = newTextColor(currentPage(doc), "#000000");
+      if (story.text) currentPage(doc).texts.push({ ...story.text, color });
+    }
     return `s${number}`;
   }
   const added = await addSlides(
@@ -114,4 +123,13 @@ test.each<[Story, string]>([
   const { doc, history } = await run({ ...story, picture });
   if (!story.cancelAt && !story.replace) history.undo(doc);
   expect([outline(doc), currentPage(doc).images]).toEqual([expected, [picture]]);
+});
+
+test.each<Story>([
+  { replace: true, arrivesAt: 1 },
+  { slides: 4, arrivesAt: 3, cancelAt: 4 },
+])("a phone's text shows on the page that it ends up on: %j", async (story) => {
+  const { doc } = await run({ ...story, text: { id: "text" } as PageText });
+  const shown = currentPage(doc);
+  expect(shown.texts.map(({ color }) => color)).toEqual([newTextColor(shown, "#000000")]);
 });

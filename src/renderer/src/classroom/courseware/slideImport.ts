@@ -1,4 +1,5 @@
 import { wait } from "../../../../shared/wait.ts";
+import { newTextColor } from "../../document/color.ts";
 import type { BoardDocument, BoardPage } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { createPage, currentPage, isBlank, maxPages } from "../../document/pages.ts";
@@ -60,6 +61,14 @@ export async function addSlides(
 
   const isFull = () => doc.pages.filter((page) => !plan.replace || !before.has(page)).length >= maxPages;
 
+  /** What lies on one page as it lies on another. Texts in the colour that shows on the one get that of the other. */
+  function movedPage(from: BoardPage, to: BoardPage): BoardPage {
+    const page = fittedPage(from, to);
+    const [before, color] = [newTextColor(from, plan.boardColor), newTextColor(to, plan.boardColor)];
+    const texts = page.texts.map((text) => (text.color === before ? { ...text, color } : text));
+    return { ...page, texts };
+  }
+
   /** What a cancel, an undo or the end of the program leaves. Whatever a phone has put on a slide doesn't go with it. */
   function withoutSlides(): BoardDocument {
     const pages = doc.pages.filter(
@@ -68,7 +77,7 @@ export async function addSlides(
     const shown = pages.includes(currentPage(doc)) ? currentPage(doc) : inView;
     const pageIndex = Math.max(0, pages.indexOf(shown));
     const home = writtenPage(inView);
-    const slides = added.map((slide) => fittedPage(slide, home));
+    const slides = added.map((slide) => movedPage(slide, home));
     const images = [...home.images, ...slides.flatMap((slide) => slide.images)];
     const texts = [...home.texts, ...slides.flatMap((slide) => slide.texts)];
     return {
@@ -80,7 +89,7 @@ export async function addSlides(
 
   /** Phones were told that it is on the board. */
   function keepArrivals(slide: BoardPage) {
-    const { images, texts } = fittedPage(writtenPage(inView), slide);
+    const { images, texts } = movedPage(writtenPage(inView), slide);
     slide.images.push(...images.filter(({ id }) => !there.has(id)));
     slide.texts.push(...texts.filter(({ id }) => !there.has(id)));
   }

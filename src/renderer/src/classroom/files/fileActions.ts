@@ -45,6 +45,8 @@ export interface FileActions {
    * until it is `saved`, there is work.
    */
   mayDropWork(title: MessageKey, question?: LossQuestion): Promise<boolean>;
+  /** The same before another lesson comes in its place, which gets what phones send meanwhile. */
+  mayReplaceWork(title: MessageKey): Promise<boolean>;
   /** Shows another document; the file it came from is the next one to save to. */
   show(next: BoardDocument, file?: string): void;
   writes: FileWrites;
@@ -130,6 +132,8 @@ export function createFileActions(host: FileActionsHost): FileActions {
     return nothing || askToSave(title, () => write(true), question);
   }
 
+  const mayReplaceWork = (title: MessageKey) => host.withoutArrivals(() => mayDropWork(title));
+
   function show(next: BoardDocument, file = "") {
     host.replaceWith(next);
     currentFile = file;
@@ -163,14 +167,14 @@ export function createFileActions(host: FileActionsHost): FileActions {
       openFailure.forget();
       await host.beforeLongJob();
       if (file.kind === "pdf") {
-        await host.importPdf(file.data, { mayDropWork, tellFailure: openFailure.tell, forgetFile });
+        await host.importPdf(file.data, { mayReplaceWork, tellFailure: openFailure.tell, forgetFile });
         return;
       }
       const reading = readBoardFile(api.openedNext);
       // The work may be saved over this very file, and what people write after the question would go with the old pages.
       // What is wrong with the file is told after the question.
       await reading.then((read) => read && decodeView(read.document)).catch(() => {});
-      if (!(await host.withoutArrivals(() => mayDropWork("dialog.open_file_title")))) return;
+      if (!(await mayReplaceWork("dialog.open_file_title"))) return;
       const read = await reading;
       if (!read) throw new Error("no pages");
       show(read.document, file.path);
@@ -188,6 +192,7 @@ export function createFileActions(host: FileActionsHost): FileActions {
     save: () => whenFree(save),
     open: () => whenFree(open),
     mayDropWork,
+    mayReplaceWork,
     show,
     writes,
   };

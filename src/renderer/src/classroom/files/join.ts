@@ -20,11 +20,6 @@ export function joinFiles(page: ClassroomPage): void {
     page.tell("onLeaving", on);
   }
 
-  function withoutArrivals<Result>(work: () => Promise<Result>): Promise<Result> {
-    page.tell("onLessonAsked", true);
-    return work().finally(() => page.tell("onLessonAsked", false));
-  }
-
   const files = createFileActions({
     api,
     doc,
@@ -34,14 +29,10 @@ export function joinFiles(page: ClassroomPage): void {
     closeChrome,
     drawing: page.surface.drawing,
     leaving,
-    withoutArrivals,
+    withoutArrivals: page.withoutArrivals,
     beforeLongJob: () => Promise.all(page.tell("beforeLongJob")),
     handOver: (...text) => keeper.handOver(...text),
-    importPdf: (data, opening) =>
-      importSlidesInto(page, data, {
-        ...opening,
-        mayDropWork: (title) => withoutArrivals(() => opening.mayDropWork(title)),
-      }),
+    importPdf: (...file) => importSlidesInto(page, ...file),
     replaceWith(next) {
       const before = { ...doc };
       // Or what somebody is drawing would lie on the next lesson.

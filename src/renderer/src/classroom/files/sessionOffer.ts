@@ -7,7 +7,7 @@ import type { FileActions } from "./fileActions.ts";
 /** Offers what the last session left, until the user has taken or declined it. */
 export async function offerSession(
   keeper: Keeper,
-  files: Pick<FileActions, "mayDropWork" | "show" | "writes">,
+  files: Pick<FileActions, "mayReplaceWork" | "show" | "writes">,
 ): Promise<void> {
   if (!(await keeper.start())) return;
   // Pictures are decoded only here: today's work, which is stored behind the last session's, must not wait for them.
@@ -17,7 +17,7 @@ export async function offerSession(
     const last = await keeper.loadLast().catch(() => null);
     // One that can't be read just now is offered at the next start.
     if (!last) return tellOpenFailed();
-    if (!(await files.mayDropWork("meeting.session.load_title"))) {
+    if (!(await files.mayReplaceWork("meeting.session.load_title"))) {
       // Or the next question would lie over the notice that the work wasn't saved.
       await files.writes.told();
       continue;

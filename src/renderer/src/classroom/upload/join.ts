@@ -27,7 +27,7 @@ export function joinUpload(page: ClassroomPage, share: ShareCard): void {
     onLanguage: card.apply,
     onResize: card.layout,
     beforeExit: card.close,
-    onLessonAsked: card.hold,
+    onLossAsked: card.hold,
     onLeaving: card.hold,
   });
 }
