@@ -1,6 +1,9 @@
 import { labelOf } from "./elements.ts";
 import { sendLabels } from "./signs.ts";
 
+/** A page that hung doesn't hear that the program has given up. */
+const longestMs = 30_000;
+
 const sends = (button: HTMLElement) =>
   button.dataset.chatAction === "send" || sendLabels.includes(labelOf(button));
 
@@ -10,7 +13,8 @@ const sends = (button: HTMLElement) =>
  */
 export function holdSend(input: HTMLElement, until: AbortSignal): void {
   const takenOver = new AbortController();
-  const options = { capture: true, signal: AbortSignal.any([until, takenOver.signal]) };
+  const signal = AbortSignal.any([until, takenOver.signal, AbortSignal.timeout(longestMs)]);
+  const options = { capture: true, signal };
   const isInside = ({ target }: Event) => target instanceof Node && input.contains(target);
 
   function hold(event: Event): void {
