@@ -252,7 +252,7 @@ describe("Doubao", () => {
     expect(await run("doubaoFocusDraft", origins, "ql2")).toBe(true);
     await pasteWords("Solve");
     await page.keyboard.type(" it");
-    await pressSend();
+    await page.keyboard.press("Enter");
     expect(await site.message(1)).toEqual({ text: "Solve it", images: [] });
   });
 });
