@@ -210,6 +210,19 @@ describe("erasing", () => {
     expect(left).toEqual([1, 2]);
   });
 
+  it("wipes as broadly after a change of the view, though the hand's size is no longer reported", async () => {
+    await use("pen");
+    await fingers("Start", [1, 200, 250, 60]);
+    for (let x = 210; x <= 300; x += 10) await fingers("Move", [1, x, 250, 60]);
+    // The last move comes with the next frame.
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    await board.evaluate(({ letGo }) => letGo());
+    for (let y = 240; y >= 60; y -= 20) await fingers("Move", [1, 300, y, 1]);
+    await fingers("End");
+    const [before, after] = (await strokes()).map(ends);
+    expect(after![0]![0]! - before![1]![0]!).toBeGreaterThan(40);
+  });
+
   it("neither wipes with a palm beside a pen nor silences the pen when the view changes under both", async () => {
     const before = await strokes();
     await use("pen");

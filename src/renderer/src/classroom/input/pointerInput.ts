@@ -218,7 +218,9 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       return undefined;
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
-    if (wipes) return startEraser(samples, screenContactSize(event));
+    // It has measured at least the least of a hand, whatever this event tells.
+    if (wipes)
+      return startEraser(samples, Math.max(settings.mainScreenEraserThreshold, screenContactSize(event)));
     if (tool === "eraser") return startEraser(samples);
 
     if (settings.inkTool === "laser") {
