@@ -160,8 +160,8 @@ export interface PastedDraft {
   blocked: boolean;
   /** A person has gone on writing in it. */
   edited: boolean;
-  /** Nothing stands in the page's input, nor is on its way there. */
-  gone: boolean;
+  /** A person has sent it: its pictures stand in a message, and nothing is left in the input or on its way there. */
+  sent: boolean;
 }
 
 export interface AnyPageScripts {

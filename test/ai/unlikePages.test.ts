@@ -79,6 +79,32 @@ test("who sends a question by hand before it goes out by itself hears of no trou
   }
 }, 360_000);
 
+test("a question that a new chat has swept away, or whose picture the page has lost, doesn't count as sent by hand", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("plain");
+  await site.say("Hello");
+  await site.idle();
+  await site.run(() => {
+    window.uploadMs = 60_000;
+  });
+  const hints = [];
+  for (const way of ["New chat", "Send"]) {
+    const asked = api.aiAsk(question(50));
+    await expect.poll(() => site.run(() => document.querySelectorAll(".previews img").length)).toBe(1);
+    await site.run((label) => {
+      const button = [...document.querySelectorAll("button")].find(
+        ({ textContent }) => textContent === label,
+      )!;
+      button.click();
+      document.querySelector("textarea")!.value = "";
+      document.querySelector(".previews")!.replaceChildren();
+    }, way);
+    expect(await asked).toBe(true);
+    hints.push(await (await bar()).locator("#hint").innerText());
+  }
+  expect(hints).not.toContain("hint");
+}, 360_000);
+
 test("a question goes out beside what only looks like an upload", async () => {
   const { api, openSite, bar } = await startWithChat();
   const site = await openSite("plain");

@@ -6,14 +6,7 @@ import { before, pause } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { type PageScript, pageScript } from "./pageScripts.ts";
 import { takenIn } from "./paste.ts";
-import {
-  answersAnew,
-  chatGptCandidate,
-  doubaoCandidate,
-  nothingShown,
-  peek,
-  type Reading,
-} from "./readers.ts";
+import { chatGptCandidate, doubaoCandidate, type Reading } from "./readers.ts";
 import { asRecord } from "./requests.ts";
 
 /** An unknown page doesn't tell when it has taken the pictures in. */
@@ -128,26 +121,17 @@ export function genericComposer(page: ChatPage): Composer {
   let seen = false;
   let hasForeignPicture = false;
   let isPasted = false;
-  /** What the page showed before the question. */
-  let earlier = nothingShown;
-
-  async function isSentByHand(): Promise<boolean> {
-    if (!isPasted) return false;
-    const { gone } = asRecord(await page.run(pageScript("pastedDraft")));
-    return gone === true && answersAnew(await peek(page, false), earlier);
-  }
 
   return {
     focus: pageScript("focusChatInput"),
     typesAnywhere: true,
 
     async prepare() {
-      earlier = await peek(page, false);
       const pictures = await page.runPatiently(pageScript("noteComposer"));
       hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.length : 0);
     },
 
-    isSentByHand,
+    isSentByHand: async () => isPasted && asRecord(await page.run(pageScript("pastedDraft"))).sent === true,
 
     async makeReady(ours, here) {
       isPasted = true;
@@ -156,11 +140,11 @@ export function genericComposer(page: ChatPage): Composer {
       if (hasForeignPicture) throw new Error("It also holds a picture of an earlier question");
       const latest = performance.now() + movingMs;
       for (let end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
-        const { whole, uploading, blocked, edited, gone } = asRecord(
+        const { whole, uploading, blocked, edited, sent } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
         if (edited === true) throw new Error("A person has gone on writing in it");
-        if (gone === true && (await before(here, isSentByHand()))) throw new Error("A person has sent it");
+        if (sent === true) throw new Error("A person has sent it");
         // Some show it late that they have begun to answer the question before.
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
         seen = whole === true;
