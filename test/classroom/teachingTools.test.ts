@@ -54,6 +54,12 @@ test("the curtain hides, the magnifier enlarges and the timer counts down aloud"
   await hands.press("more");
   await page.keyboard.press("Escape");
   expect(await boxOf(sheet)).toEqual([0, -200, 1366, 768]);
+  await hands.press("pagePreview");
+  const card = await middleOf(page.locator(".page-card"));
+  expect(await page.evaluate((place) => document.elementFromPoint(...place)?.className, card)).toBe(
+    "curtain-sheet",
+  );
+  await hands.press("pagePreview");
 
   await use(hands, "magnifier");
   expect(await sheet.isVisible()).toBe(false);
