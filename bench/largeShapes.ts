@@ -106,6 +106,8 @@ async function drawingFigures(): Promise<Figure[]> {
     );
 
     await meeting.press("clear");
+    // A double tap clears nothing.
+    await meeting.page.waitForTimeout(500);
     await meeting.press("clear");
     for (const part of drawing) await write(...part);
     await meeting.press("edit");

@@ -159,7 +159,8 @@ function areMoving(signs: HTMLElement[], composer: Composer): boolean {
 export function pastedDraft(): PastedDraft {
   const boxes = composerBoxes();
   const [composer, outermost] = [window.__qlComposer, boxes.at(-1)];
-  if (!composer || !outermost) return { whole: false, uploading: false, blocked: false, edited: false };
+  if (!composer || !outermost)
+    return { whole: false, uploading: false, blocked: false, edited: false, gone: false };
   composer.level = boxes.findIndex(holdsPictures);
   const signs = uploadSigns(outermost).filter((sign) => !isKnown(sign, composer) && !isFull(sign));
   const buttons = sendButtons(outermost);
@@ -170,6 +171,7 @@ export function pastedDraft(): PastedDraft {
     // Another one may be disabled all the time.
     blocked: enabled < composer.sends && enabled < buttons.length,
     edited: window.__qlTyped === true,
+    gone: composer.level < 0 && signs.length === 0 && !holdsWords(),
   };
 }
 

@@ -65,7 +65,7 @@ export interface DoubaoDraft {
 }
 
 /** "uploading": all is in the draft, but the page is still taking its pictures in. */
-export type DoubaoSendStatus = "clicked" | "not-ready" | "uploading" | "wrong-draft" | "wrong-page";
+export type DoubaoSendStatus = "clicked" | "ready" | "not-ready" | "uploading" | "wrong-draft" | "wrong-page";
 
 export interface DoubaoReadResult extends Partial<DoubaoMode> {
   status:
@@ -128,6 +128,8 @@ export interface ChatGptScripts {
 export interface DoubaoScripts {
   /** Opens a draft, which lives for two minutes. */
   doubaoFocusDraft(origins: readonly string[], draftId: string): boolean;
+  /** What sending it would come to; nothing is pressed. */
+  doubaoDraftState(origins: readonly string[], draft: DoubaoDraft): DoubaoSendStatus;
   doubaoSend(origins: readonly string[], draft: DoubaoDraft): Promise<DoubaoSendStatus>;
   doubaoEndDraft(draftId: string): void;
   /** With a draft's id nothing but the reply to that draft is read. */
@@ -158,6 +160,8 @@ export interface PastedDraft {
   blocked: boolean;
   /** A person has gone on writing in it. */
   edited: boolean;
+  /** Nothing stands in the page's input, nor is on its way there. */
+  gone: boolean;
 }
 
 export interface AnyPageScripts {

@@ -20,8 +20,6 @@ interface Site {
   actions: string;
   /** Where the first message takes the page. */
   route?: string;
-  /** Return takes the words at once. A picture that is still on its way stays for the next message. */
-  sendsWordsAlone?: true;
 }
 
 const sites: Record<SiteName, Site> = {
@@ -82,7 +80,6 @@ const sites: Record<SiteName, Site> = {
       <li data-message-id="a${id}"><div class="answer markdown"></div>
         <p>Source: <a href="https://example.org">An encyclopedia</a></p><div class="actions"></div></li>`,
     actions: "<button>Copy</button>",
-    sendsWordsAlone: true,
   },
 };
 
@@ -153,11 +150,12 @@ export function startChat(name: SiteName): void {
   }
 
   async function send(): Promise<void> {
-    if (state() === "generating" || state() === "empty") return;
+    const canSend = !["generating", "empty"].includes(state()) && !buttons.querySelector(":disabled");
+    if (!canSend) return;
     const text = typed();
-    // As on the real sites, a picture that is still on its way is lost, or stays behind.
+    // A picture that is still on its way stays for the next message.
     const attached = files;
-    const shown = previews.querySelectorAll(site.sendsWordsAlone ? "img:not(.coming)" : "img");
+    const shown = previews.querySelectorAll("img:not(.coming)");
     files = [];
     if (localStorage.draft) localStorage.draft = "";
     Reflect.set(input, field, "");

@@ -38,6 +38,17 @@ async function pastePicture(site: ChatSite): Promise<void> {
   await page.keyboard.press("ControlOrMeta+V");
 }
 
+async function pasteWords(text: string): Promise<void> {
+  await page.evaluate((words) => navigator.clipboard.writeText(words), text);
+  await page.keyboard.press("ControlOrMeta+V");
+}
+
+/** As somebody does who doesn't know that the question goes out by itself. */
+async function pressSend(): Promise<void> {
+  await page.keyboard.press("Enter");
+  await page.locator(".buttons button").click({ force: true });
+}
+
 /** What a script gives when its page is busy from its first wait on, and the host gives up meanwhile. */
 const givenUpMeanwhile = (sending: { text: string }, end: { text: string }) =>
   page.evaluate(`(() => {
@@ -137,6 +148,31 @@ describe("ChatGPT", () => {
     expect(await run("chatGptNativeCopy")).toMatchObject({ text: "Reply 1", includeImages: true });
   });
 
+  test("takes no words without the picture that is still to come, until the host gives up", async () => {
+    const site = await open();
+    const draft = { prompt: "Solve", imageCount: 1, ...wishes };
+    for (const isGivenUp of [false, true]) {
+      expect(await run("chatGptFocusComposer")).toBe(true);
+      await pasteWords("Solve");
+      await pressSend();
+      const id = (await run("chatGptPrepareSend", draft))!;
+      await pastePicture(site);
+      await pressSend();
+      if (isGivenUp) {
+        await run("chatGptCancelSend", id);
+        await page.keyboard.press("Enter");
+      } else {
+        expect(await run("chatGptSendWhenReady", id)).toEqual({ status: "sent" });
+        await site.idle();
+      }
+    }
+    await site.message(1);
+    expect(site.received.map(({ text, images }) => [text, images.length])).toEqual([
+      ["Solve", 1],
+      ["Solve", 0],
+    ]);
+  });
+
   test("reads no reply that can't be tied to a send", async () => {
     const site = await visit("chatgpt");
     await run("chatGptInstall", ["https://elsewhere.invalid"]);
@@ -199,6 +235,25 @@ describe("Doubao", () => {
     expect(await run("doubaoIsCurrent", 1)).toBe(false);
     expect(await run("doubaoRead", origins, "ql1")).toEqual({ status: "reply-changed" });
     expect(await run("doubaoRead", origins, null)).toMatchObject({ ticket: 2, text: "Later", images: [] });
+  });
+
+  test("takes no words without the picture that is still to come, until a person writes on in them", async () => {
+    const site = await visit("doubao");
+    const origins = [site.origin];
+    expect(await run("doubaoFocusDraft", origins, "ql1")).toBe(true);
+    await pasteWords("Solve");
+    await pressSend();
+    await pastePicture(site);
+    const draft = { draftId: "ql1", images: 1, prompt: "Solve", mode };
+    await expect.poll(() => run("doubaoSend", origins, draft)).toBe("clicked");
+    expect((await site.message(0)).images).toHaveLength(1);
+    await site.idle();
+
+    expect(await run("doubaoFocusDraft", origins, "ql2")).toBe(true);
+    await pasteWords("Solve");
+    await page.keyboard.type(" it");
+    await page.keyboard.press("Enter");
+    expect(await site.message(1)).toEqual({ text: "Solve it", images: [] });
   });
 });
 

@@ -118,20 +118,24 @@ test("on the services' pages other things that can be stopped hold no question b
 
 test("a reply can be copied until the next question goes out", async () => {
   const { api, openSite, bar } = await startWithChat();
-  const site = await openSite("plain");
-  await api.aiAsk(question(50));
-  await site.idle();
-  await site.run(() => {
-    window.uploadMs = 60_000;
-  });
-  const asked = api.aiAsk(question(60));
-  await expect.poll(() => site.run(() => document.querySelectorAll(".previews img").length)).toBe(1);
-  await (await bar()).locator("#paste").click();
-  await expect.poll(async () => (await bar()).locator("#hint").innerText()).toBe("done");
-  expect(site.received).toHaveLength(1);
-  await site.run(() => window.finishUploads());
-  expect(await asked).toBe(true);
-  await site.message(1);
+  const hint = async () => (await bar()).locator("#hint").innerText();
+  for (const name of ["doubao", "plain"] as const) {
+    const site = await openSite(name);
+    await api.aiAsk(question(50));
+    await site.idle();
+    await site.run(() => {
+      window.uploadMs = 60_000;
+    });
+    const asked = api.aiAsk(question(60));
+    await expect.poll(() => site.run(() => document.querySelectorAll(".previews img").length)).toBe(1);
+    await (await bar()).locator("#paste").click();
+    await expect.poll(hint, { message: name }).toBe("done");
+    expect(site.received).toHaveLength(1);
+    await site.run(() => window.finishUploads());
+    expect(await asked).toBe(true);
+    await site.message(1);
+    await site.idle();
+  }
 }, 360_000);
 
 test.runIf(process.platform === "linux")(

@@ -53,6 +53,32 @@ test("a site's pictures go out with their own question, and nothing is told as s
   expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [], [70]]);
 }, 360_000);
 
+test("who sends a question by hand before it goes out by itself hears of no trouble", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  for (const name of ["plain", "loose"] as const) {
+    const site = await openSite(name);
+    const send = async (index: number) => {
+      const pictures = () => site.run(() => document.querySelectorAll(".previews img:not(.coming)").length);
+      await expect.poll(pictures).toBe(1);
+      await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
+      await site.message(index);
+    };
+    const writing = site.reply({ text: "One\nTwo", held: true });
+    // The first takes the page to the address of its conversation.
+    if (name === "loose")
+      await site.run(() =>
+        addEventListener("click", () => history.pushState(null, "", "/c/1"), { once: true }),
+      );
+    const asked = api.aiAsk(question(50));
+    await send(0);
+    expect(await asked).toBe(true);
+    expect(await (await bar()).locator("#hint").innerText(), name).toBe("hint");
+    writing.finish();
+    await site.idle();
+    expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50]]);
+  }
+}, 360_000);
+
 test("a question goes out beside what only looks like an upload", async () => {
   const { api, openSite, bar } = await startWithChat();
   const site = await openSite("plain");

@@ -198,6 +198,18 @@ describe("erasing", () => {
     expect(written[0]![1]![0]).toBeLessThan(200);
   });
 
+  it("leaves alone what stands beside a hand that wipes", async () => {
+    await use("pen");
+    const left = [];
+    for (const y of [130, 110]) {
+      await fingers("Start", [1, 200, y, 40]);
+      for (let x = 220; x <= 400; x += 20) await fingers("Move", [1, x, y, 40]);
+      await fingers("End");
+      left.push((await strokes()).length);
+    }
+    expect(left).toEqual([1, 2]);
+  });
+
   it("neither wipes with a palm beside a pen nor silences the pen when the view changes under both", async () => {
     const before = await strokes();
     await use("pen");

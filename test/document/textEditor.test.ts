@@ -146,8 +146,23 @@ describe("text editor", () => {
       { ...lesson, fontSize: 12 },
       { ...lesson, id: "arrived" },
     ]);
-    expect(await undo()).toBe(false);
     expect(await field().isVisible()).toBe(false);
+  });
+
+  it("brings back with Undo what Escape has taken, and records nothing where nothing was typed", async () => {
+    for (const start of [create, () => edit(lesson)]) {
+      await start();
+      await page.keyboard.press("Escape");
+      expect(await undo()).toBe(false);
+      await start();
+      await page.keyboard.type(" oak");
+      await page.keyboard.press("Escape");
+      const before = await onPage();
+      await undo();
+      expect((await onPage()).map(({ text }) => text.trim())).toEqual([before.length ? "old oak" : "oak"]);
+      await undo();
+      expect(await onPage()).toEqual(before);
+    }
   });
 
   it("raises a small font for good, and undo lowers it again", async () => {

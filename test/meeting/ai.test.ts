@@ -9,6 +9,7 @@ import { createPage } from "../../src/renderer/src/document/pages.ts";
 import { writeQuillet } from "../../src/renderer/src/storage/boardFile/index.ts";
 import { bridgeOf, chatOptions } from "../ai/aiProgram.ts";
 import { type ChatSites, startChatSites } from "../ai/chatSites.ts";
+import { apart } from "../languages/views.ts";
 import { keys, line, type Meeting, type Place, sizes, startMeeting } from "./meeting.ts";
 import { readWordFile } from "./wordFile.ts";
 
@@ -117,6 +118,32 @@ test("a model is added, edited while it is selected, signed in to and deleted", 
   await page.keyboard.press("Escape");
   expect([await page.isVisible("#models-dialog"), await page.isVisible("#sheet")]).toEqual([false, true]);
   await page.click("#sheet-close");
+});
+
+test("on a signed page a finger circles what the pane shows under it", async () => {
+  const { page, boards } = meeting;
+  const pane = async () => (await page.locator(".board-glass").boundingBox())!;
+  const whole = await pane();
+  await page.click("[data-action=thumbs]");
+  await page.click("[data-jump=first]");
+  await expect.poll(async () => (await pane()).height).toBeLessThan(whole.height - 100);
+  const { y, height } = await pane();
+
+  await boards.press(0, keys.ai);
+  const layer = page.locator("#explain-snip");
+  await layer.waitFor();
+  await boards.draw(0, { line: line([0.1, 0.5], [0.9, 0.5]), size: sizes.finger, stays: true });
+  const drawnAt = () =>
+    layer.evaluate((canvas: HTMLCanvasElement) => {
+      const { data, width } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+      return data.findIndex((value, index) => index % 4 === 0 && value > 200) / 4 / width;
+    });
+  await expect.poll(drawnAt).toBeGreaterThan(0);
+  expect(Math.abs((await drawnAt()) - y - height / 2)).toBeLessThan(5);
+  await page.keyboard.press("Escape");
+  await meeting.swipe(0, [0.9, 0.5]);
+  await page.click("[data-jump=live]");
+  await page.click("#thumbs-close");
 });
 
 test("a circled region is explained in a card that a finger scrolls while a pen writes", {
@@ -252,6 +279,7 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await expect.poll(written).toBeGreaterThan(0);
   // Escape is for what was asked last.
   await askByFinger();
+  await apart("#transcript-card", "#explain-card")(page);
   await page.keyboard.press("Escape");
   expect(await page.isVisible("#explain-card")).toBe(false);
   expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);

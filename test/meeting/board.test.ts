@@ -29,6 +29,18 @@ async function mouse(...places: Place[]) {
   await meeting.page.mouse.up();
 }
 
+let clock: Awaited<ReturnType<typeof stopClock>>;
+
+async function clearPage(): Promise<void> {
+  // A double tap is one press: nobody has read the hint by then.
+  for (let press = 0; press < 2; press++) await meeting.boards.press(0, keys.clear);
+  await hint("Press Clear again");
+  expect(await area()).toBeGreaterThan(0);
+  await clock.pass(500);
+  await meeting.boards.press(0, keys.clear);
+  await expect.poll(area).toBe(0);
+}
+
 test("the last meeting is declined, and an empty one gives no file", async () => {
   const { page, program } = meeting;
   await page.click("[data-choice=no]");
@@ -81,7 +93,7 @@ test("New Page flies into the panel, a pen brings the live page, a swipe turns b
   expect(await page.isVisible("#thumbs")).toBe(false);
 
   // From here on no stall makes a swipe stale, and a page that is turned to is painted at once.
-  await stopClock(page);
+  clock = await stopClock(page);
   await meeting.swipe(0, [0.5, 0.7], [0.5, 0.3]);
   await shows("History page [1/2]");
   await expect.poll(area).toBe(first);
@@ -103,11 +115,7 @@ test("the boards' keys work, also from the desktop, and Clear takes two presses 
   await boards.press(0, keys.clear);
   await hint("Press Clear again");
   await page.locator("#hint").waitFor({ state: "hidden" });
-  await boards.press(0, keys.clear);
-  await hint("Press Clear again");
-  expect(await area()).toBeGreaterThan(0);
-  await boards.press(0, keys.clear);
-  await expect.poll(area).toBe(0);
+  await clearPage();
   await boards.press(0, keys.newPage);
   await hint("Live page is new");
 
@@ -195,8 +203,7 @@ test("editing changes a history page with the mouse while the boards rest, and u
   await expect.poll(meeting.status).toBe("Editing ink [2/2]");
   expect(await tool("undo").isDisabled()).toBe(true);
   const live = await area();
-  for (let press = 0; press < 2; press++) await boards.press(0, keys.clear);
-  await expect.poll(area).toBe(0);
+  await clearPage();
   await tool("undo").click();
   await expect.poll(area).toBe(live);
   await tool("done").click();

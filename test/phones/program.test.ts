@@ -81,6 +81,15 @@ onNetwork("a class gets the board as a PDF, and sends a photo, a text and files 
   await expect.poll(() => isDead(shared)).toBe(true);
   expect((await box("upload-qr")).y).toBeCloseTo(home.y, -0.5);
 
+  // The card may stay for the whole lesson: it lies under the pages when those are asked for.
+  await hands.touch([
+    [home.x + 99, home.y + 99],
+    [home.x + 99, 199],
+  ]);
+  await hands.press("pagePreview");
+  await board.locator(".page-card").click();
+  await hands.press("pagePreview");
+
   const phone = await phones.open(link);
   await phone.choose("album", { name: "bomb.png", mimeType: "image/png", buffer: blackPng(30_000, 30_000) });
   await expect.poll(() => phone.text("image-status")).toContain("(400)");

@@ -79,10 +79,9 @@ describe("prompts", () => {
     await prompt(["first"]);
     await prompt(["second"], { beside: "nothing" });
     await source.page.mouse.click(5, 5);
-    expect(await noted("answers")).toBeUndefined();
     await source.page.keyboard.press("Escape");
-    await source.page.keyboard.press("Enter");
-    await source.page.keyboard.press("Enter");
+    expect(await noted("answers")).toBeUndefined();
+    for (let press = 0; press < 3; press++) await source.page.keyboard.press("Enter");
     expect(await noted("answers")).toBe("second first ");
   });
 

@@ -4,6 +4,7 @@ import type { ChatGptDraft, ChatGptSendResult, ImageWishes } from "../../shared/
 import { wait } from "../../shared/wait.ts";
 import { calm } from "../calm.ts";
 import { inputText, normalized, sourceOf } from "../elements.ts";
+import { holdSend } from "../holdSend.ts";
 import { markup } from "./markup.ts";
 import {
   attachmentPreviews,
@@ -63,6 +64,8 @@ export type Tracker = ReturnType<typeof createTracker>;
 export function createTracker() {
   let sendRequest: SendRequest | null = null;
   let sendId = 0;
+  /** Lasts while the host puts a question in. */
+  let filling = new AbortController();
   /** The button that the tracker itself is clicking. */
   let autoButton: Element | null = null;
   const tracking = createTracking(() => {
@@ -84,6 +87,7 @@ export function createTracker() {
     attempt.requestId = request.id;
     if (!attempt.ready) return { status: "not-ready", reason: "turn-baseline" };
     request.clicked = true;
+    filling.abort();
     autoButton = button;
     try {
       button.click();
@@ -155,6 +159,9 @@ export function createTracker() {
       if (!input.contains(document.activeElement)) return false;
       sendRequest = null;
       tracking.arm(false);
+      filling.abort();
+      filling = new AbortController();
+      holdSend(input, filling.signal);
       return true;
     },
 
@@ -205,6 +212,7 @@ export function createTracker() {
     },
 
     cancelSend(id: number): void {
+      filling.abort();
       if (sendRequest?.id === id && !sendRequest.clicked) sendRequest = null;
     },
   };

@@ -2,10 +2,11 @@ import type { DoubaoScripts } from "../../shared/chatScripts.ts";
 import { onOrigin } from "../elements.ts";
 import { isGenerating } from "./page.ts";
 import { doubaoReadTrackedReply } from "./read.ts";
-import { doubaoFocusDraftScript, doubaoSendWithReplyTracking, endDraft } from "./send.ts";
+import { doubaoDraftState, doubaoFocusDraftScript, doubaoSendWithReplyTracking, endDraft } from "./send.ts";
 
 export const scripts: DoubaoScripts = {
   doubaoFocusDraft: (origins, draftId) => onOrigin(origins) && doubaoFocusDraftScript(draftId),
+  doubaoDraftState: (origins, draft) => (onOrigin(origins) ? doubaoDraftState(draft) : "wrong-page"),
   doubaoSend: async (origins, draft) =>
     onOrigin(origins) ? doubaoSendWithReplyTracking(draft) : "wrong-page",
   doubaoEndDraft: endDraft,

@@ -1,6 +1,7 @@
 import type { DoubaoDraft, DoubaoSendStatus } from "../../shared/chatScripts.ts";
 import { calm } from "../calm.ts";
 import { all, inputText, normalized, only, reachable } from "../elements.ts";
+import { holdSend } from "../holdSend.ts";
 import type { Draft } from "./globals.ts";
 import { markup } from "./markup.ts";
 import { chatAddress, composerInput, doubaoMeetingReplySnapshot, isGenerating } from "./page.ts";
@@ -33,6 +34,7 @@ export function doubaoFocusDraftScript(draftId: string): boolean {
     draft.images += items.filter(({ kind, type }) => kind === "file" && type.startsWith("image/")).length;
   };
   addEventListener("paste", count, { capture: true, signal: draft.listener.signal });
+  holdSend(input, draft.listener.signal);
   setTimeout(() => draft.listener.abort(), draftLifeMs);
   return true;
 }
@@ -41,7 +43,8 @@ export function endDraft(draftId: string): void {
   if (window.__qlDoubaoDraft?.id === draftId) window.__qlDoubaoDraft.listener.abort();
 }
 
-function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): DoubaoSendStatus {
+/** The button that sends the draft, or why it can't be pressed yet. */
+function buttonFor({ draftId, images, prompt }: DoubaoDraft): HTMLElement | DoubaoSendStatus {
   const draft = window.__qlDoubaoDraft;
   if (draft?.id !== draftId || draft.address !== chatAddress()) return "wrong-draft";
   if (draft.listener.signal.aborted || !draft.root.isConnected) return "wrong-draft";
@@ -51,7 +54,18 @@ function doubaoSendButtonScript({ draftId, images, prompt }: DoubaoDraft): Douba
   const button = only(all(document, markup.send).filter(reachable));
   if (!button || button.matches(markup.disabled))
     return images > 0 && !isGenerating() ? "uploading" : "not-ready";
-  draft.listener.abort();
+  return button;
+}
+
+export function doubaoDraftState(draft: DoubaoDraft): DoubaoSendStatus {
+  const button = buttonFor(draft);
+  return typeof button === "string" ? button : "ready";
+}
+
+function doubaoSendButtonScript(draft: DoubaoDraft): DoubaoSendStatus {
+  const button = buttonFor(draft);
+  if (typeof button === "string") return button;
+  endDraft(draft.draftId);
   button.click();
   return "clicked";
 }

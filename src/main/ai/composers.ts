@@ -1,12 +1,19 @@
 import type { AiSendWarning } from "../../shared/ai.ts";
-import type { ImageWishes } from "../../shared/chatScripts.ts";
+import type { DoubaoSendStatus, ImageWishes } from "../../shared/chatScripts.ts";
 import { wait } from "../../shared/wait.ts";
 import { chatServices } from "../config/chatServices.ts";
 import { before, pause } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import { type PageScript, pageScript } from "./pageScripts.ts";
 import { takenIn } from "./paste.ts";
-import { chatGptCandidate, doubaoCandidate, type Reading } from "./readers.ts";
+import {
+  answersAnew,
+  chatGptCandidate,
+  doubaoCandidate,
+  nothingShown,
+  peek,
+  type Reading,
+} from "./readers.ts";
 import { asRecord } from "./requests.ts";
 
 /** An unknown page doesn't tell when it has taken the pictures in. */
@@ -47,6 +54,8 @@ export interface Composer {
   prepare?(): Promise<void>;
   /** After the pictures; `ours` is false when another program's text may have come in the place of one. */
   makeReady?(ours: boolean, here: AbortSignal): Promise<void>;
+  /** Whether the person has sent it, words and pictures, before its time. */
+  isSentByHand?(): Promise<boolean>;
   send(job: AbortSignal): Promise<Outcome>;
   /** The page's script sends nothing from then on; what was pasted stays in the input. */
   cancel?(): Promise<unknown>;
@@ -83,21 +92,31 @@ export function doubaoComposer(page: ChatPage, question: Question, draftId: stri
   const { origins } = chatServices.doubao;
   const { prompt, pngs, includeImages, imagesOnly } = question;
   const draft = { draftId, images: pngs.length, prompt, mode: { includeImages, onlyImages: imagesOnly } };
+
+  /** Tries for as long as the page takes the pictures in, and a little longer. */
+  async function succeeds(step: PageScript<DoubaoSendStatus>, signal: AbortSignal): Promise<boolean> {
+    const latest = performance.now() + uploadMs;
+    let end = performance.now() + readyMs;
+    for (;;) {
+      const status = await before(signal, page.runPatiently(step));
+      if (status === "ready" || status === "clicked") return true;
+      if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
+      else if (status !== "not-ready") return false;
+      if (performance.now() >= end) return false;
+      await pause(retryMs, signal);
+    }
+  }
+
   return {
     focus: pageScript("doubaoFocusDraft", origins, draftId),
 
-    async send(job) {
-      const latest = performance.now() + uploadMs;
-      let end = performance.now() + readyMs;
-      for (;;) {
-        const status = await before(job, page.runPatiently(pageScript("doubaoSend", origins, draft)));
-        if (status === "clicked") return "sent";
-        if (status === "uploading") end = Math.min(latest, performance.now() + readyMs);
-        else if (status !== "not-ready") return "send-not-ready";
-        if (performance.now() >= end) return "send-not-ready";
-        await pause(retryMs, job);
-      }
+    async makeReady(_ours, here) {
+      if (!(await succeeds(pageScript("doubaoDraftState", origins, draft), here)))
+        throw new Error("The page isn't ready to send it");
     },
+
+    send: async (job) =>
+      (await succeeds(pageScript("doubaoSend", origins, draft), job)) ? "sent" : "send-not-ready",
 
     cancel: () => page.run(pageScript("doubaoEndDraft", draftId)),
     read: () => doubaoCandidate(page, draftId),
@@ -108,25 +127,40 @@ export function genericComposer(page: ChatPage): Composer {
   /** Words and pictures stood in the page's input before they were sent. */
   let seen = false;
   let hasForeignPicture = false;
+  let isPasted = false;
+  /** What the page showed before the question. */
+  let earlier = nothingShown;
+
+  async function isSentByHand(): Promise<boolean> {
+    if (!isPasted) return false;
+    const { gone } = asRecord(await page.run(pageScript("pastedDraft")));
+    return gone === true && answersAnew(await peek(page, false), earlier);
+  }
+
   return {
     focus: pageScript("focusChatInput"),
     typesAnywhere: true,
 
     async prepare() {
+      earlier = await peek(page, false);
       const pictures = await page.runPatiently(pageScript("noteComposer"));
       hasForeignPicture = page.hasKept(Array.isArray(pictures) ? pictures.length : 0);
     },
 
+    isSentByHand,
+
     async makeReady(ours, here) {
+      isPasted = true;
       if (!(await takenIn(page, "", enterDelayMs, here)) || !ours)
         throw new Error("It may hold a foreign text");
       if (hasForeignPicture) throw new Error("It also holds a picture of an earlier question");
       const latest = performance.now() + movingMs;
       for (let end = performance.now() + uploadMs; ; await pause(retryMs, here)) {
-        const { whole, uploading, blocked, edited } = asRecord(
+        const { whole, uploading, blocked, edited, gone } = asRecord(
           await before(here, page.runPatiently(pageScript("pastedDraft"))),
         );
         if (edited === true) throw new Error("A person has gone on writing in it");
+        if (gone === true && (await before(here, isSentByHand()))) throw new Error("A person has sent it");
         // Some show it late that they have begun to answer the question before.
         const generating = await before(here, page.runPatiently(pageScript("genericGenerating")));
         seen = whole === true;

@@ -24,6 +24,7 @@ const bundles: Record<keyof ChatScripts, string> = {
   chatGptNativeCopy: chatGpt,
   chatGptGenerating: chatGpt,
   doubaoFocusDraft: doubao,
+  doubaoDraftState: doubao,
   doubaoSend: doubao,
   doubaoEndDraft: doubao,
   doubaoRead: doubao,

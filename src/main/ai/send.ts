@@ -83,6 +83,7 @@ export function createSender(isTyping: () => Promise<boolean>) {
       }
     } catch (error) {
       if (job.aborted) outcome = "given-up";
+      else if (await composer.isSentByHand?.().catch(() => false)) outcome = "sent";
       else console.warn("[ai] a question wasn't sent:", error instanceof Error ? error.message : error);
     } finally {
       // What is still in the input is the person's to send.

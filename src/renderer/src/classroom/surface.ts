@@ -6,7 +6,6 @@ import { expectTurns } from "../document/images.ts";
 import { createDocument, currentPage } from "../document/pages.ts";
 import { createPageTexts, type PageTextEditor } from "../document/textEditor.ts";
 import { boardBox, clipToZoom, isBoardSize } from "../document/zoom.ts";
-import { createEraserTool } from "../ink/eraserTool.ts";
 import { createLiveInk, type LiveInk } from "../ink/liveInk.ts";
 import { writtenPage } from "../ink/pageFit.ts";
 import { createPenTool } from "../ink/penTool.ts";
@@ -108,7 +107,6 @@ export function createSurface(host: SurfaceHost): Surface {
     getTool: tool,
     pen,
     ink,
-    eraser: createEraserTool(() => settings.eraserRadius),
     doc,
     history,
     settings,

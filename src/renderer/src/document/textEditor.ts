@@ -134,9 +134,14 @@ export function createPageTexts(host: PageTextHost): PageTextEditor {
   }
 
   function cancel(): void {
-    const closed = close();
-    if (!closed) return;
-    const { item } = closed;
+    if (!edit) return;
+    const { item } = edit;
+    if (field.value.trim() && field.value !== normalizeLineEnds(item.text)) {
+      // Many press Escape when they are done: Undo brings back what they typed.
+      history.remember(doc);
+      history.keep(withTyped());
+    }
+    close();
     if (item.fresh) remove(item);
     host.paint();
     if (!item.fresh) host.select(item);

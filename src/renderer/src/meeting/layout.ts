@@ -29,8 +29,9 @@ export interface MeetingLayout {
   update(): void;
   /** The board if it takes part: only those that are ready do. */
   find(deviceIndex: number): BoardCard | undefined;
-  /** Where the board writes. This and its letterbox are the live page's, whichever page is in view. */
+  /** Where the board writes: on the live page, whichever is in view. */
   rect(board: BoardCard): SlotRect | undefined;
+  /** The board's shape on the page in view. */
   letterbox(board: BoardCard): SlotRect | undefined;
 }
 
@@ -50,8 +51,8 @@ export function createLayout(host: LayoutHost): MeetingLayout {
   });
   const showRule = createSignRule(stage);
   const glasses = stage.querySelector<HTMLElement>("#board-glasses")!;
-  const paintGlasses = () => paintBoardGlasses(glasses, areas.mapSize(currentPage(doc)), boards());
-  const liveSize = () => areas.mapSize(livePage(doc));
+  const sizeInView = () => areas.mapSize(currentPage(doc));
+  const paintGlasses = () => paintBoardGlasses(glasses, sizeInView(), boards());
 
   function bandOf(page: BoardPage) {
     const signers = signersOf(page).length;
@@ -76,7 +77,7 @@ export function createLayout(host: LayoutHost): MeetingLayout {
       if (moved) host.onMoved();
     },
     find: (deviceIndex) => boards().find((board) => board.deviceIndex === deviceIndex),
-    rect: (board) => meetingWritingRect(boards(), board, liveSize()),
-    letterbox: (board) => letterboxOf(board, liveSize()),
+    rect: (board) => meetingWritingRect(boards(), board, areas.mapSize(livePage(doc))),
+    letterbox: (board) => letterboxOf(board, sizeInView()),
   };
 }

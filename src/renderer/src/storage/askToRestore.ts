@@ -18,7 +18,7 @@ export async function askToRestore(
       { id: "no", label: text(`${words}.no`) },
     ],
     focus: "yes",
-    // A hand that rests on the board must not throw yesterday's work away.
+    // Yesterday's work must not go because a hand rests on the board, or somebody wants to get out with Escape.
     beside: "nothing",
     during: (id) => (id === "yes" ? load?.() : undefined),
   });

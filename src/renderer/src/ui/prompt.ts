@@ -15,7 +15,7 @@ import "./prompt.css";
 
 export type PromptMark = "info" | "question" | "warning" | "error" | "success" | "blocked";
 
-/** What a press beside the card does: it answers as Escape does, or nothing, or whatever it would do without the card. */
+/** A press beside the card answers as Escape does, or neither does anything, or it works as if there were no card. */
 export type PressBeside = "answers" | "nothing" | "works";
 
 export interface PromptOptions {
@@ -72,8 +72,8 @@ export function promptCard(title: string, message: Node[], buttons: Node[]): HTM
   return card;
 }
 
-/** Somebody who taps twice has read only the card on top, and not the one that lay beneath. */
-const doubleTapMs = 400;
+/** Who taps twice within this time has not read what the first tap has brought up, as the card beneath another. */
+export const doubleTapMs = 400;
 let lastAnswer = Number.NEGATIVE_INFINITY;
 
 export function present(options: PromptOptions): Promise<string> {
@@ -114,7 +114,9 @@ export function present(options: PromptOptions): Promise<string> {
       backdrop.remove();
       resolve(id);
     }
-    const dismiss = () => finish(dismissal(choices.map((choice) => choice.id)));
+    const dismiss = () => {
+      if (beside !== "nothing") finish(dismissal(choices.map((choice) => choice.id)));
+    };
 
     document.body.append(backdrop);
     const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);

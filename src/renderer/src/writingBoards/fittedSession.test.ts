@@ -60,10 +60,11 @@ describe("an eraser on a board", () => {
     session.onSample(contact, { x: 100, y: 100 }, 50, 40);
     clock.pass(20);
     expect(page.fallbacks).toBe(1);
-    session.onSample(contact, { x: 104, y: 100 }, 60, 40);
+    // A single report may be much larger than the hand.
+    session.onSample(contact, { x: 104, y: 100 }, 90, 60);
     expect(session.drain()).toMatchObject([
       { x: 100, y: 100, w: 50, h: 40, rotationDeg: 0 },
-      { x: 104, y: 100, w: 60, h: 40, rotationDeg: 0 },
+      { x: 104, y: 100, w: 60, h: 45, rotationDeg: 0 },
     ]);
     session.noteFittedRect(contact, rect);
     session.onSample(contact, { x: 105, y: 100 }, 60, 40);

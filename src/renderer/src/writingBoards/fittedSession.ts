@@ -71,15 +71,14 @@ interface Contact {
   anchor?: Point;
   spared: readonly Bounds[];
   fitted?: FittedRect;
-  /** Positions that wait for an outline, with the latest reported size. */
+  /** Positions that wait for an outline. */
   held: Point[];
+  /** Smoothed, since single reports are up to half larger than what touches the board. */
   reported: Footprint;
   heldSince: number;
   stopWaiting?: () => void;
   /** No outline came in time: the reported size erases. */
   fallback: boolean;
-  /** Smoothed reported diameter. */
-  diameter?: number;
   lastCenter?: Point;
   hidden: boolean;
 }
@@ -173,12 +172,13 @@ export function createFittedRectSession(host: FittedRectHost, clock: Clock = pag
         return;
       }
       if (width < 1 || height < 1) return;
-      contact.reported = { width, height, rotationDeg: 0 };
-      const diameter = (width + height) / 2;
-      contact.diameter ??= diameter;
-      contact.diameter += (diameter - contact.diameter) / 4;
-      show(contactId, { ...position, kind: "circle", radius: Math.max(2, Math.round(contact.diameter / 2)) });
-      if (contact.fallback) erase(contact, position, contact.reported);
+      const { reported } = contact;
+      const share = reported.width > 0 ? 1 / 4 : 1;
+      reported.width += (width - reported.width) * share;
+      reported.height += (height - reported.height) * share;
+      const radius = Math.max(2, Math.round((reported.width + reported.height) / 4));
+      show(contactId, { ...position, kind: "circle", radius });
+      if (contact.fallback) erase(contact, position, reported);
       else hold(contact, position);
     },
     noteFittedRect(contactId, { centerX, centerY, width, height, angleDegrees }) {

@@ -3,7 +3,7 @@ import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { stretching } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
-import type { EraserTool } from "../../ink/eraserTool.ts";
+import { createEraserTool, type EraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { PenTool } from "../../ink/penTool.ts";
 import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
@@ -48,7 +48,6 @@ interface PointerInputHost {
   getTool(): Tool;
   pen: PenTool;
   ink: LiveInk;
-  eraser: EraserTool;
   doc: BoardDocument;
   history: Pick<BoardHistory, "remember" | "forget">;
   settings: BoardSettings;
@@ -83,6 +82,9 @@ interface PointerInput {
 
 interface Wiping {
   kind: "eraser";
+  /** How wide the hand is that wipes, in px; the eraser itself is as wide as it is set. */
+  handPx: number;
+  eraser: EraserTool;
   path: Point[];
   /** The strokes before it cut any, and what it has left of them. */
   cut?: { whole: Stroke[]; left: Stroke[]; count: number };
@@ -100,7 +102,7 @@ const drags = ({ kind }: Role) => kind === "shape" || kind === "selection";
 
 /** Routes mouse, touch and screen pens on the board to what they act on. */
 export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): PointerInput {
-  const { pen, ink, eraser, doc, history, settings, view, laser, selection, takers } = host;
+  const { pen, ink, doc, history, settings, view, laser, selection, takers } = host;
   const pointers = watchPointers<Role>(canvas, {
     handPx: () => (inks() ? settings.mainScreenEraserThreshold : undefined),
     catchUp: host.catchUp,
@@ -155,7 +157,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       if (role.kind === "highlighter") role.drawn = view.syncHighlighter(role.stroke, role.drawn);
     }
     const tip = firstEraser?.path.at(-1);
-    if (tip) view.showEraser(tip.x, tip.y, settings.eraserRadius);
+    if (firstEraser && tip) view.showEraser(tip.x, tip.y, radiusOf(firstEraser));
   }
 
   function redraw(): void {
@@ -167,9 +169,12 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   const isNewest = ({ cut }: Wiping) =>
     cut !== undefined && cut.left === currentPage(doc).strokes && cut.left.length === cut.count;
 
-  function erase(wiping: Wiping, path: readonly Point[]): void {
+  /** A hand leaves alone what stands beside it. */
+  const radiusOf = ({ handPx }: Wiping) => Math.min(settings.eraserRadius, handPx / 2 / boardZoomScale());
+
+  function erase(wiping: Wiping, samples: readonly Point[]): void {
     const page = currentPage(doc);
-    const left = eraser.apply(page.strokes, path);
+    const left = wiping.eraser.apply(page.strokes, wiping.eraser.extend(wiping.path, samples));
     if (left) {
       history.remember(doc, erasing);
       const whole = (isNewest(wiping) && wiping.cut?.whole) || page.strokes;
@@ -180,9 +185,10 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  function startEraser(samples: readonly StrokePoint[]): Role {
-    const wiping: Wiping = { kind: "eraser", path: eraser.begin(samples) };
-    erase(wiping, wiping.path);
+  function startEraser(samples: readonly StrokePoint[], handPx = Number.POSITIVE_INFINITY): Role {
+    const eraser = createEraserTool(() => radiusOf(wiping));
+    const wiping: Wiping = { kind: "eraser", handPx, eraser, path: [] };
+    erase(wiping, samples);
     return wiping;
   }
 
@@ -212,7 +218,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       return undefined;
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
-    if (tool === "eraser" || wipes) return startEraser(samples);
+    if (wipes) return startEraser(samples, screenContactSize(event));
+    if (tool === "eraser") return startEraser(samples);
 
     if (settings.inkTool === "laser") {
       laser.begin(pointerId, event.clientX, event.clientY);
@@ -254,7 +261,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         schedulePaint();
         break;
       case "eraser":
-        erase(role, eraser.extend(role.path, samplesAt(event)));
+        role.handPx = Math.max(role.handPx, screenContactSize(event));
+        erase(role, samplesAt(event));
     }
   }
 
@@ -279,7 +287,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         finishHighlighter(pointerId, role.stroke, samples);
         break;
       case "eraser":
-        erase(role, eraser.extend(role.path, samples));
+        erase(role, samples);
         if (erasers().length === 0) erasing = {};
         redraw();
     }

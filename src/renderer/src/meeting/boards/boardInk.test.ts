@@ -356,13 +356,11 @@ test("a finger in the explanation writes nothing, though the board forgets its s
 });
 
 test("in a pane that signatures have shortened, a circle goes where the pen wrote", () => {
-  const { doc, state, drag, strokes, told } = setUp(800);
+  const { state, drag, strokes, told } = setUp(800);
   drag(0, pen, 0, 200);
   state.snipping = true;
   drag(0, finger, 0, 200);
-  doc.pageIndex = 0;
-  drag(0, finger, 0, 200);
-  expect(told).toEqual([`finger up at ${46 + strokes()[0]!.points.at(-1)!.y}`, "finger up at 746"]);
+  expect(told).toEqual([`finger up at ${46 + strokes()[0]!.points.at(-1)!.y}`]);
 });
 
 test("a circle hears that the board under its finger is gone, and nothing else", () => {

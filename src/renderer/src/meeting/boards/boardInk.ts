@@ -139,8 +139,8 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
   };
 
   function feedExplain(touch: Touch): void {
-    // On the live page a circle has to meet the words that it goes round on the board, however short the panes are.
-    const at = fingerAt(touch, isFrozen(doc) ? undefined : layout.letterbox(touch.board));
+    // A circle has to meet the words that it goes round on the board, however short the panes are.
+    const at = fingerAt(touch, layout.letterbox(touch.board));
     const { left, top } = surface.stage.getBoundingClientRect();
     if (at) host.fingers()?.feed(touch.key, left + at.x, top + at.y, touch.point.pressed);
     else explain.stop(touch.key);

@@ -2,7 +2,7 @@ import type { BoardApi } from "../../../../shared/channels.ts";
 import type { Stroke } from "../../document/document.ts";
 import { createPage, deletePage } from "../../document/pages.ts";
 import { text } from "../../language.ts";
-import { ask } from "../../ui/prompt.ts";
+import { ask, doubleTapMs } from "../../ui/prompt.ts";
 import { isFrozen, livePage, maxMeetingPages } from "../paper.ts";
 import type { MeetingSurface } from "../surface.ts";
 import { createCollect } from "./collect.ts";
@@ -35,7 +35,7 @@ export interface MeetingPages {
   /** Collects the live page and adds an empty one; the view stays on the page just collected. */
   newPage(): void;
   turn(direction: -1 | 1): void;
-  /** Empties the live page at the second press. */
+  /** Empties the live page at the second press, but not at a double tap: nothing brings the ink back. */
   clear(): void;
   openThumbs(): void;
   closeThumbs(): void;
@@ -61,12 +61,12 @@ export function createMeetingPages(host: PagesHost): MeetingPages {
     },
   });
   const collect = createCollect(surface, panel);
-  /** Runs while Clear waits for its second press. */
-  let armed: ReturnType<typeof setTimeout> | undefined;
+  /** While Clear waits for its second press. */
+  let armed: { since: number; lapse: ReturnType<typeof setTimeout> } | undefined;
 
   function disarm(): void {
-    if (armed === undefined) return;
-    clearTimeout(armed);
+    if (!armed) return;
+    clearTimeout(armed.lapse);
     armed = undefined;
     hint.hide();
   }
@@ -149,6 +149,7 @@ export function createMeetingPages(host: PagesHost): MeetingPages {
     },
 
     clear() {
+      if (armed && performance.now() - armed.since < doubleTapMs) return;
       const page = livePage(doc);
       const confirmed = armed !== undefined;
       disarm();
@@ -158,9 +159,10 @@ export function createMeetingPages(host: PagesHost): MeetingPages {
         hint.show(text("meeting.clear.empty"));
       } else if (!confirmed) {
         hint.show(text("meeting.clear.again"), confirmMs);
-        armed = setTimeout(() => {
+        const lapse = setTimeout(() => {
           armed = undefined;
         }, confirmMs);
+        armed = { since: performance.now(), lapse };
       } else {
         const removed = page.strokes;
         page.strokes = [];
