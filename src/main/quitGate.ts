@@ -23,7 +23,7 @@ interface QuitGate {
   request(): boolean;
   /** The page has saved its work. */
   pageDone(): void;
-  /** While the page asks the person about work that it could not store, no limit runs. */
+  /** While the page waits for a person, no limit runs. */
   hold(asking: boolean): void;
   quitting(): boolean;
 }

@@ -33,7 +33,7 @@ export const channels = {
   quit: message<[]>("app:quit"),
   /** The system asks the program to end: the page saves its work and then calls quit itself. */
   onExitRequested: event<[]>("app:exit-requested"),
-  /** The page could not save its work and asks the person: the program waits for as long as that takes. */
+  /** The page waits for a person, who can answer or end what holds it up. The program waits for as long as that takes. */
   holdExit: message<[asking: boolean]>("app:hold-exit"),
   /** Hands over parts of the board's text, few enough to go between two frames. */
   boardParts: request<[parts: readonly TextPart[]], void>("board:parts"),

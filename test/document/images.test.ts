@@ -277,9 +277,11 @@ test("coloured lines on and beside a photograph stay sharp in its JPEG", async (
     const canvas = new OffscreenCanvas(400, 300);
     const surface = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
     const grain = surface.createImageData(400, 300);
-    crypto.getRandomValues(new Uint8Array(grain.data.buffer, 0, 65_536));
+    // The same in every run.
+    let noise = 1;
     for (let at = 0; at < grain.data.length; at++) {
-      grain.data[at] = at % 4 === 3 ? 255 : 150 + (grain.data[at % 65_536]! % 32);
+      noise = (noise * 48_271) % 2_147_483_647;
+      grain.data[at] = at % 4 === 3 ? 255 : 150 + (noise % 32);
     }
     surface.putImageData(grain, 0, 0);
     surface.fillStyle = "white";

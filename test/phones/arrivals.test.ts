@@ -6,15 +6,29 @@ import { showSurface } from "../support/surface.ts";
 async function openBoard() {
   const source = await openSourcePage({ width: 1280, height: 720 });
   onTestFinished(source.close);
-  return showSurface(source.page);
+  const board = await showSurface(source.page);
+  return board.evaluateHandle(async (surface) => {
+    const { createArrivals } = await load<
+      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
+    >("/src/classroom/upload/arrivals.ts");
+    const { doc, history, canvas, texts, settings } = surface;
+    const arrivals = createArrivals({
+      doc,
+      history,
+      board: canvas,
+      boardColor: () => settings.boardColor,
+      paint: texts.paint,
+      paintNewest: texts.paintNewest,
+      refresh() {},
+      selectImage() {},
+    });
+    return { ...surface, arrivals };
+  });
 }
 
 test("a class's long texts leave frames to the pens, and one that stands is neither measured nor painted again", async () => {
   const board = await openBoard();
-  const seen = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
-    const { createArrivals } = await load<
-      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
-    >("/src/classroom/upload/arrivals.ts");
+  const seen = await board.evaluate(async ({ doc, texts, arrivals }) => {
     let measured = 0;
     const { measureText } = CanvasRenderingContext2D.prototype;
     CanvasRenderingContext2D.prototype.measureText = function (line) {
@@ -35,16 +49,6 @@ test("a class's long texts leave frames to the pens, and one that stands is neit
       requestAnimationFrame(count);
     });
 
-    const arrivals = createArrivals({
-      doc,
-      history,
-      board: canvas,
-      boardColor: () => settings.boardColor,
-      paint: texts.paint,
-      paintNewest: texts.paintNewest,
-      refresh() {},
-      selectImage() {},
-    });
     const count = 30;
     const words = "All my homework. ".repeat(230);
     await Promise.all(Array.from({ length: count }, (_, phone) => arrivals.text(`${phone} ${words}`)));
@@ -70,20 +74,7 @@ test("a class's long texts leave frames to the pens, and one that stands is neit
 
 test("a long text lies on the board with all its lines, and the longest still begins there", async () => {
   const board = await openBoard();
-  const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
-    const { createArrivals } = await load<
-      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
-    >("/src/classroom/upload/arrivals.ts");
-    const arrivals = createArrivals({
-      doc,
-      history,
-      board: canvas,
-      boardColor: () => settings.boardColor,
-      paint: texts.paint,
-      paintNewest: texts.paintNewest,
-      refresh() {},
-      selectImage() {},
-    });
+  const texts = await board.evaluate(async ({ doc, arrivals }) => {
     for (const letters of [600, 600, 4000, 40, 600, 4000, 600, 40, 40, 600, 600, 600]) {
       await arrivals.text("All my homework. ".repeat(240).slice(0, letters));
     }
@@ -101,22 +92,9 @@ test("a long text lies on the board with all its lines, and the longest still be
 
 test("what arrives while the lesson makes way for another lies on that one", async () => {
   const board = await openBoard();
-  const texts = await board.evaluate(async ({ doc, history, canvas, texts, settings }) => {
-    const { createArrivals } = await load<
-      typeof import("../../src/renderer/src/classroom/upload/arrivals.ts")
-    >("/src/classroom/upload/arrivals.ts");
+  const texts = await board.evaluate(async ({ doc, arrivals }) => {
     const { createPage } =
       await load<typeof import("../../src/renderer/src/document/pages.ts")>("/src/document/pages.ts");
-    const arrivals = createArrivals({
-      doc,
-      history,
-      board: canvas,
-      boardColor: () => settings.boardColor,
-      paint: texts.paint,
-      paintNewest: texts.paintNewest,
-      refresh() {},
-      selectImage() {},
-    });
     arrivals.hold(true);
     const placing = arrivals.text("Here");
     for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);

@@ -26,6 +26,8 @@ interface Story {
   picture?: PageImage;
   text?: PageText;
   arrivesAt?: number;
+  /** A board's key has turned to that page before. */
+  turnedTo?: number;
 }
 
 const stroke: Stroke = { color: "#ffffff", size: 2, kind: "pen", pointer: "pen", points: [] };
@@ -55,6 +57,7 @@ async function run({ replace = false, keepWritingPage = false, pages = 2, slides
       expect(outline(history.settled(doc))).not.toContain("s1");
     }
     if (number === (story.arrivesAt ?? 2)) {
+      doc.pageIndex = story.turnedTo ?? doc.pageIndex;
       if (story.picture) currentPage(doc).images.push(story.picture);
       const color = newTextColor(currentPage(doc), "#000000");
       if (story.text) currentPage(doc).texts.push({ ...story.text, color });
@@ -118,6 +121,7 @@ test.each<[Story, string]>([
   [{ cancelAt: 3 }, "p1 [p2+]"],
   [{}, "p1 [p2+]"],
   [{ replace: true }, "[s1] s2 s3"],
+  [{ replace: true, turnedTo: 0 }, "[s1] s2 s3"],
 ])("a phone's picture outlasts the page it came onto: %j", async (story, expected) => {
   const picture = { id: "photo" } as PageImage;
   const { doc, history } = await run({ ...story, picture });

@@ -54,7 +54,7 @@ export async function addSlides(
   const { doc, history, cancel } = host;
   const before = new Set(doc.pages);
   const inView = currentPage(doc);
-  const there = new Set([...inView.images, ...inView.texts].map(({ id }) => id));
+  const there = new Set(doc.pages.flatMap(({ images, texts }) => [...images, ...texts]).map(({ id }) => id));
   const added: BoardPage[] = [];
   /** There before the file is open, so that nothing new is written on pages that are to go. */
   const writingPage = plan.keepWritingPage ? createPage() : undefined;
@@ -87,11 +87,15 @@ export async function addSlides(
     };
   }
 
-  /** Phones were told that it is on the board. */
+  /** Phones were told that it is on the board, and a board's keys turn the pages meanwhile. */
   function keepArrivals(slide: BoardPage) {
-    const { images, texts } = movedPage(writtenPage(inView), slide);
-    slide.images.push(...images.filter(({ id }) => !there.has(id)));
-    slide.texts.push(...texts.filter(({ id }) => !there.has(id)));
+    const isNew = ({ id }: { id: string }) => !there.has(id);
+    for (const page of before) {
+      const came = { images: page.images.filter(isNew), texts: page.texts.filter(isNew) };
+      const { images, texts } = movedPage(writtenPage({ ...page, strokes: [], ...came }), slide);
+      slide.images.push(...images);
+      slide.texts.push(...texts);
+    }
   }
 
   function add(slide: BoardPage) {

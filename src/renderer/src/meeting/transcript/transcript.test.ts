@@ -22,11 +22,13 @@ vi.mock("../../ui/waitCard.ts", () => ({
 vi.mock("./transcribe.ts", () => ({ transcribe: () => afterMinute([slot]) }));
 vi.mock("./wordDocument.ts", () => ({ transcriptDocx: async () => new Uint8Array(1) }));
 
+const holdExit = vi.fn();
+
 /** Somebody leaves after so many minutes: in the first one the chat service reads the pages, in the next the host writes. */
 async function leaveAfter(minutes: number) {
   vi.useFakeTimers();
   const { commands, beforeExit } = createMeetingTranscript({
-    api: { shareWriteFile: () => afterMinute("notes.docx"), aiTranscribeCancel: async () => {} },
+    api: { shareWriteFile: () => afterMinute("notes.docx"), aiTranscribeCancel: async () => {}, holdExit },
     doc: { pageIndex: 0, pages: [createPage()] },
     leaveEdit() {},
   } as unknown as MeetingPage);
@@ -46,6 +48,7 @@ it.each([0, 1])(
     await vi.dynamicImportSettled();
     await vi.advanceTimersByTimeAsync(59_000);
     expect(leave).not.toHaveBeenCalled();
+    expect(holdExit).toHaveBeenLastCalledWith(true);
     await vi.advanceTimersByTimeAsync(1000);
     expect(leave).toHaveBeenCalledWith(true);
   },
@@ -56,4 +59,5 @@ it.each([0, 1])("holds no exit for notes that are given up: after %s minutes", a
   giveUp();
   await vi.advanceTimersByTimeAsync(0);
   expect(leave).toHaveBeenCalled();
+  expect(holdExit).toHaveBeenLastCalledWith(false);
 });

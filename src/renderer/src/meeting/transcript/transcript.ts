@@ -82,7 +82,10 @@ export function createMeetingTranscript({
       const givenUp = new Promise<void>((resolve) => {
         letGo = resolve;
       });
+      // The host must not end the program before the meeting is stored as it is then.
+      api.holdExit(true);
       await Promise.race([told, givenUp]);
+      api.holdExit(false);
       return true;
     },
   };
