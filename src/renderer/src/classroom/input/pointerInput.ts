@@ -218,7 +218,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
       return undefined;
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
-    // It has measured at least the least of a hand, whatever this event tells.
+    // The hand has measured at least as much, whatever this event tells.
     if (wipes)
       return startEraser(samples, Math.max(settings.mainScreenEraserThreshold, screenContactSize(event)));
     if (tool === "eraser") return startEraser(samples);
