@@ -319,7 +319,7 @@ describe("what a hand has begun before its pen", () => {
     await fingers("Start", [1, 400, 100, 60]);
     expect(await strokes()).toHaveLength(2);
     await fingers("Cancel");
-    expect(await strokes()).toHaveLength(1);
+    await expect.poll(strokes).toHaveLength(1);
     await addText();
     await use("select");
     await fingers("Start", [1, 400, 250, 60]);
