@@ -17,6 +17,8 @@ export interface FrameTraits extends BoardTraits {
 
 /** Commands of the writing board, which the tool's simulator doesn't know or answers alike for all. */
 const boardCommands = new Set([0xa301, 0xa900, 0xa901, 0xa90c]);
+const mcuIdCommand = 0xa813;
+let framesMade = 0;
 
 /**
  * A touch frame below the link: a writing board that also obeys the test tool. After the reset it leaves the bus and
@@ -26,6 +28,8 @@ const boardCommands = new Set([0xa301, 0xa900, 0xa901, 0xa90c]);
 export class SimulatedFrame extends SimulatedBoard {
   readonly model = createFrameModel();
   readonly own: FrameTraits;
+  /** No other frame has the same. */
+  readonly #mcuId = ++framesMade;
   inBootloader = false;
   /** What the bootloader has been sent since it last erased; null while the application is the factory's. */
   flashed: Buffer | null = null;
@@ -103,7 +107,10 @@ export class SimulatedFrame extends SimulatedBoard {
     if (name === 0xa800 && command.readUInt16BE(5) === 0xaa55) this.#restart(false);
     if (name === 0xa800 && command.toString("hex", 5, 13) === "0100000000aa550a") this.#restart(true);
     const asBoard = super.obey(command);
-    return boardCommands.has(name) ? asBoard : this.model.handleCommand(command);
+    if (boardCommands.has(name)) return asBoard;
+    const answer = this.model.handleCommand(command);
+    if (name === mcuIdCommand) answer?.set([1, 0, this.#mcuId], 3);
+    return answer;
   }
 
   #obeyBootloader(command: Buffer): Buffer | null {

@@ -54,7 +54,8 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     getLink: selectedLink,
     selectedPath,
     select: connection.select,
-    connectAt: async (paths) => ((await connection.connectOneOf(paths)).ok ? selectedLink() : null),
+    connectAt: async (...wanted) => ((await connection.connectOneOf(...wanted)).ok ? selectedLink() : null),
+    mcuId: () => connection.getState().device?.mcuId ?? null,
   });
 
   return {

@@ -245,7 +245,7 @@ async function play(seed: number): Promise<string[]> {
     const former = away && !pulled.has(away.frame) ? away : null;
     if (former?.paths.includes(selected) || (former && former.frame === there)) meant.push(former.frame);
     // Its path may have been the former's.
-    if (there?.inBootloader) return [...meant, there];
+    if (there && (there.inBootloader || chosen.flat().includes(there))) return [...meant, there];
     const [alone, ...others] = listed;
     const isOnItsWay = former && !isListed(former.frame);
     const isMeant = alone === there || (!isOnItsWay && (alone?.inBootloader || !selected));

@@ -143,7 +143,10 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
   }
 
   /** Lists and connects within one job; a job that waited for another would wait for ever. */
-  function connectFirst(isWanted: (device: ListedDevice) => boolean): Promise<ConnectResult> {
+  function connectFirst(
+    isWanted: (device: ListedDevice) => boolean,
+    mcuId: string | null = null,
+  ): Promise<ConnectResult> {
     const selectedBefore = selectedPath;
     return serializeHid(async (isOver) => {
       const applications = (await list(isOver)).filter(({ kind }) => kind === "app");
@@ -151,7 +154,8 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
       if (!wanted) return refuse(selectedPath ? "gone" : "none");
       // Somebody may have selected another meanwhile, which is connected next.
       if (selectedPath === selectedBefore) selectedPath = wanted.path;
-      return connectTo(wanted.path, isOver);
+      const result = await connectTo(wanted.path, isOver);
+      return result.ok && mcuId && result.device.mcuId !== mcuId ? refuse("gone") : result;
     });
   }
 
@@ -180,8 +184,9 @@ export function createConnection(frames: Frames, events: ConnectionEvents) {
     },
 
     redetect: () => connectFirst(({ path }) => !selectedPath || path === selectedPath),
-    /** Connects the frame that has one of these paths. */
-    connectOneOf: (paths: string[]) => connectFirst(({ path }) => paths.includes(path)),
+    /** Connects the frame that has one of these paths, and lets it go if it has another id. */
+    connectOneOf: (paths: string[], mcuId: string | null) =>
+      connectFirst(({ path }) => paths.includes(path), mcuId),
     /** The selected frame is there now, unless another has been connected at its old path meanwhile. */
     select(path: string): void {
       if (!selectedLink()) selectedPath = path;

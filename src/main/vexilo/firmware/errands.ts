@@ -16,7 +16,9 @@ const lookSeldomMs = 1000;
 /** Two frames that restart at once could be taken for each other. */
 const nextFrameMs = 60_000;
 
-const isWanted = ({ wish }: Errand) => wish.is !== "nothing";
+/** One that runs its application is at home. */
+const isWanted = ({ wish, frame }: Errand) =>
+  wish.is === "update" || (wish.is === "home" && frame.at !== "ready");
 
 /** Whether others should wait for the frame, which soon is where it is wanted if it ever is. */
 function isAwaited({ frame, wish, askedSince }: Errand, longestRestartMs?: number): boolean {
@@ -31,7 +33,7 @@ export function createErrands(host: StepHost) {
   const { look, advance, giveUp } = createSteps(host);
   /** Only the first may move, and the others wait for it. */
   const underWay = new Set<Followed>();
-  /** It stays after its update, since the frame may wait in its bootloader for the next one. */
+  /** It stays after its update, since the next one may be for the same frame before that is connected again. */
   let current: Followed | null = null;
 
   const isFirst = (errand: Followed) => underWay.values().next().value === errand;
@@ -75,15 +77,17 @@ export function createErrands(host: StepHost) {
     }
     underWay.delete(errand);
     errand.following = null;
-    // Whatever is selected then, a later start needs to know nothing of it.
-    if (current === errand && ["ready", "connected", "lost"].includes(errand.frame.at)) current = null;
+    // Whatever is selected then, a later start needs to know nothing of it. At home it is only known by its id.
+    const { frame, mcuId } = errand;
+    const isOver = frame.at === "ready" ? !mcuId : frame.at === "connected" || frame.at === "lost";
+    if (current === errand && isOver) current = null;
   }
 
   function pursue(errand: Followed, wish: Wish): void {
     updateOf(errand)?.stopped.abort();
     errand.wish = wish;
     errand.askedSince = null;
-    if (wish.is === "nothing") return;
+    if (!isWanted(errand)) return;
     underWay.add(errand);
     errand.following ??= follow(errand);
   }
@@ -101,7 +105,7 @@ export function createErrands(host: StepHost) {
     /** Another frame than before is meant. */
     begin(update: Update, frame: Frame, selection: string): void {
       if (current) pursue(current, { is: "home" });
-      current = { frame, wish: { is: "nothing" }, selection, askedSince: null, following: null };
+      current = { frame, wish: { is: "nothing" }, selection, askedSince: null, mcuId: null, following: null };
       pursue(current, { is: "update", update });
     },
 

@@ -37,8 +37,10 @@ import {
 
 export interface StepHost {
   frames: Pick<Frames, "createHidLink" | "listPluggedIn">;
-  /** Connects the frame that has one of these paths, if it answers. */
-  connectAt(paths: string[]): Promise<CommandLink | null>;
+  /** Connects the frame that has one of these paths, if it answers, and with this id if one is given. */
+  connectAt(paths: string[], mcuId: string | null): Promise<CommandLink | null>;
+  /** The connected frame's. */
+  mcuId(): string | null;
   selectedPath(): string;
   select(path: string): void;
 }
@@ -53,6 +55,8 @@ export interface Errand {
   selection: string;
   /** Since when its bootloader is asked in vain. */
   askedSince: number | null;
+  /** Known once it was connected. It tells the frame from another that has come to its place. */
+  mcuId: string | null;
 }
 
 const restartMs = 50;
@@ -62,7 +66,7 @@ const deafMs = 20_000;
 
 export const updateOf = ({ wish }: Errand): Update | null => (wish.is === "update" ? wish.update : null);
 
-export function createSteps({ frames, connectAt, selectedPath, select }: StepHost) {
+export function createSteps({ frames, connectAt, mcuId, selectedPath, select }: StepHost) {
   /** A frame that comes back stays the selected one. */
   function look(errand: Errand, plugged: PluggedIn[]): void {
     const { frame, selection } = errand;
@@ -83,12 +87,15 @@ export function createSteps({ frames, connectAt, selectedPath, select }: StepHos
   }
 
   async function connect(errand: Errand, frame: Ready, plugged: PluggedIn[]): Promise<void> {
-    const link = await connectAt(withinReach(frame, plugged).map(({ path }) => path));
+    const paths = withinReach(frame, plugged).map(({ path }) => path);
+    // A frame that is alone is meant, whichever it is.
+    const link = await connectAt(paths, paths.length < plugged.length ? errand.mcuId : null);
     errand.frame = link ? connectedFrame(link) : lost;
     if (link) errand.selection = link.path();
   }
 
   async function reset(errand: Errand, frame: Connected, update: Update, plugged: PluggedIn[]) {
+    errand.mcuId = mcuId();
     update.client.bind(frame.link);
     await update.client.resetDevice(true, {
       signal: update.stopped.signal,

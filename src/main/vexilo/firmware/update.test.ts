@@ -223,7 +223,7 @@ test("a start before the newly selected frame is connected isn't for the one bef
   expect([sent(frame, "fda800"), sent(other, "fda800")]).toEqual([[], []]);
 });
 
-test.each([0, 20, 1000])(
+test.each([0, 20, 4000])(
   "%i ms after a refused image the right one is written to the same frame",
   async (ms) => {
     const other = new SimulatedFrame({ path: "other" });
@@ -231,13 +231,32 @@ test.each([0, 20, 1000])(
     await service.connect(frame.traits.path);
     await service.firmStart(path);
     expect(await end()).toMatchObject({ matchText: "corrupt" });
-    await vi.advanceTimersByTimeAsync(ms);
+    const refusedAt = performance.now();
+    await until(() => performance.now() - refusedAt >= ms);
     writeFileSync(path, soundFile);
     await service.firmStart(path);
     expect(await end()).toMatchObject({ phase: "done" });
     expect([frame.flashed, other.flashed]).toEqual([payload, null]);
   },
 );
+
+test("a frame that has come to the place of the one with the refused image isn't written", async () => {
+  const other = new SimulatedFrame({ path: "other" });
+  const { frame, service, path, end } = await prepare({}, changed(1000), other);
+  await service.connect(frame.traits.path);
+  await service.firmStart(path);
+  await end();
+  await until(() => !service.isUpdating());
+  for (const each of [frame, other]) each.unplug();
+  [frame.own.path, other.own.path] = [other.own.path, frame.own.path];
+  for (const each of [frame, other]) each.plug();
+  writeFileSync(path, soundFile);
+  for (const _ of ["at once", "again"]) {
+    await service.firmStart(path);
+    expect(await end()).toMatchObject(unreachable);
+  }
+  expect([frame.flashed, sent(other, "fda800")]).toEqual([null, []]);
+});
 
 test("every interface of a bootloader is tried", async () => {
   const { frame, service, path, end } = await prepare({ stuck: true });
