@@ -138,3 +138,26 @@ function wrapLine({ width }: TextMeasure, line: string, maxWidth: number): strin
 export function wrapText(measure: TextMeasure, value: string, maxWidth: number): string[] {
   return hardLines(value).flatMap((line) => wrapLine(measure, line, Math.max(1, maxWidth)));
 }
+
+/** Letters of scripts that run from the right, and the digits of formulas that do. */
+const fromRight = /[\p{scx=Arabic}\p{scx=Hebrew}]/u;
+const wordsOrFormula = /[\p{L}=]/u;
+/** Its columns lie as those of its heading. */
+const tableRow = /^\| .* \|$/;
+/** The indent, and a bullet or a number. */
+const lineHead = /^\s*(?:(?:[-–*•☐☑]|\d+[.)])\s+)?/;
+
+/**
+ * The pieces that a line was broken into, as they are drawn. In Arabic a canvas would take a minus or a bracket at the
+ * end of a formula to its other end, so invisible marks make it read from the left. The head stays where that of an
+ * Arabic line is.
+ */
+export function inReadingOrder(line: string, pieces: string[]): string[] {
+  const readsFromLeft = wordsOrFormula.test(line) && !fromRight.test(line) && !tableRow.test(line);
+  if (writingDirection() === "ltr" || !readsFromLeft) return pieces;
+  const headLength = lineHead.exec(line)?.[0].length ?? 0;
+  return pieces.map((piece, index) => {
+    const start = index === 0 ? headLength : 0;
+    return piece.slice(0, start) + piece.slice(start).replace(/^.*\S/, "\u2066$&\u2069");
+  });
+}

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
+import { setLanguage } from "../language.ts";
 import type { PageText } from "./document.ts";
 import { boxCorners } from "./rotatedBox.ts";
-import { drawnFontSize, fontFamilyCss, type MeasureText, wrapText } from "./textLayout.ts";
+import { drawnFontSize, fontFamilyCss, inReadingOrder, type MeasureText, wrapText } from "./textLayout.ts";
 import {
   longestLineWidth,
   raiseToText,
@@ -61,6 +62,22 @@ describe("wrapping", () => {
     ["keeps blanks at the start", "  a", 50, ["  a"]],
   ])("%s", (_case, value, width, lines) => {
     expect(wrapText(font, value, width)).toEqual(lines);
+  });
+});
+
+describe("reading order", () => {
+  it.each([
+    ["ar", "-5x = 15", "\u2066-5x = 15\u2069"],
+    ["ar", "2. 1/2 + 1/3 = 5/6", "2. \u20661/2 + 1/3 = 5/6\u2069"],
+    ["ar", "- x = 2", "- \u2066x = 2\u2069"],
+    ["ar", "It began in\n1939. (Not here.)", "\u2066It began in\u2069\n\u20661939. (Not here.)\u2069"],
+    ["ar", "x هو العدد.", "x هو العدد."],
+    ["ar", "8:00 - 8:45", "8:00 - 8:45"],
+    ["ar", "| x | y |", "| x | y |"],
+    ["en", "-5x = 15", "-5x = 15"],
+  ])("with the program in %s, %s is drawn as %j", async (language, line, drawn) => {
+    await setLanguage(language);
+    expect(inReadingOrder(line, line.split("\n")).join("\n")).toBe(drawn);
   });
 });
 

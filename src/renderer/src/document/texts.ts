@@ -18,6 +18,7 @@ import {
   defaultFont,
   drawnFontSize,
   hardLines,
+  inReadingOrder,
   type MeasureText,
   measureText,
   minFont,
@@ -259,7 +260,8 @@ function linesOf(item: PageText, written: PageText, font: TextMeasure): string[]
   const known = wrapped.get(item);
   if (known?.language === language) return known.lines;
   const shown = isBlank(item) ? text("text.placeholder") : item.text;
-  const lines = wrapText(font, shown, written.width - 2 * textPadding(written).x);
+  const width = written.width - 2 * textPadding(written).x;
+  const lines = hardLines(shown).flatMap((line) => inReadingOrder(line, wrapText(font, line, width)));
   wrapped.set(item, { language, lines });
   return lines;
 }
