@@ -150,6 +150,22 @@ describe("prompts", () => {
     });
   });
 
+  it("of a failure leaves Escape to what was opened since", async () => {
+    await prompt(["ok"], { mark: "error" });
+    await source.page.evaluate(async () => {
+      const { holdEscape } =
+        await load<typeof import("../../src/renderer/src/ui/escape.ts")>("/src/ui/escape.ts");
+      const release = holdEscape("curtain", () => {
+        document.body.dataset.closed = "curtain";
+        release();
+      });
+    });
+    await source.page.keyboard.press("Escape");
+    expect([await noted("closed"), await noted("answers")]).toEqual(["curtain", undefined]);
+    await source.page.keyboard.press("Escape");
+    expect(await noted("answers")).toBe("ok ");
+  });
+
   it("scrolls a message that is higher than the window between its title and its buttons", async () => {
     await prompt(["open", "ok"], { body: "name\n".repeat(60) });
     const { page } = source;
