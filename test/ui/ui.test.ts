@@ -123,6 +123,20 @@ describe("prompts", () => {
       expect(await noted("answers")).toBe("ok ");
     });
 
+    it("shows all of its button beside a long path", async () => {
+      await prompt(["ok"], { mark: "error", body: `C:\\Users\\${"Teacher".repeat(20)}.mp4` });
+      const right = (part: string) =>
+        source.page.locator(part).evaluate((box) => box.getBoundingClientRect().right);
+      expect(await right(".prompt-actions")).toBeLessThanOrEqual(await right(".prompt-card"));
+    });
+
+    it("leaves the keys to a question that is open", async () => {
+      await prompt(["yes", "no"], { beside: "nothing" });
+      await prompt(["ok"], { mark: "error" });
+      await source.page.keyboard.press("Enter");
+      expect(await noted("answers")).toBe("yes ");
+    });
+
     it("is not answered by a double tap on the one that lies over it", async () => {
       const { mouse, touchscreen } = source.page;
       for (const mark of ["error", "warning", "error"] as const) await prompt(["ok"], { mark });

@@ -34,6 +34,12 @@ export interface PromptOptions {
   bind?(finish: (id: string) => void): void;
 }
 
+const besideOf = ({ mark, beside }: PromptOptions): PressBeside =>
+  beside ?? (mark === "error" || mark === "warning" ? "works" : "answers");
+
+/** Nothing waits for its answer, at least until the exit. */
+const staysAside = (options: PromptOptions) => besideOf(options) === "works" && options.choices.length === 1;
+
 export function ask(options: PromptOptions): Promise<string> {
   return withAiAside(() => present(options));
 }
@@ -77,11 +83,8 @@ export const doubleTapMs = 400;
 let lastAnswer = Number.NEGATIVE_INFINITY;
 
 export function present(options: PromptOptions): Promise<string> {
-  const {
-    choices,
-    mark = "info",
-    beside = mark === "error" || mark === "warning" ? "works" : "answers",
-  } = options;
+  const { choices, mark = "info" } = options;
+  const beside = besideOf(options);
   const modal = beside !== "works";
   const buttons = choices.map(({ id, label }) =>
     element("button", { type: "button", class: "text-button", "data-choice": id }, label),
@@ -90,6 +93,7 @@ export function present(options: PromptOptions): Promise<string> {
   const card = promptCard(options.title, message, buttons);
   const backdrop = element("div", { id: "prompt-backdrop" }, card);
   if (!modal) card.ariaModal = null;
+  backdrop.classList.toggle("aside", staysAside(options));
   const first = buttons.find((button) => button.dataset.choice === options.focus) ?? buttons[0];
   first?.classList.add("primary");
 
