@@ -247,6 +247,31 @@ it.each([
   },
 );
 
+it("the exit takes failures that stand there for read, and has people read later ones unless it is given up", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const { present } = await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+    const { tellInFront } =
+      await load<typeof import("../../src/renderer/src/ui/asides.ts")>("/src/ui/asides.ts");
+    const tell = (title: string) =>
+      void present({ title, body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
+    const places = () =>
+      [...document.querySelectorAll("h2")].map((title) => {
+        const { top, bottom } = title.closest("section")!.getBoundingClientRect();
+        return `${title.textContent} ${top + bottom === innerHeight ? "in front" : "aside"}`;
+      });
+    tell("old");
+    const steps = [places()];
+    tellInFront(true);
+    tell("late");
+    steps.push(places());
+    tellInFront(false);
+    steps.push(places());
+    tellInFront(true);
+    return [...steps, places()];
+  });
+  expect(seen).toEqual([["old aside"], ["late in front"], ["late aside"], []]);
+});
+
 describe("a flyout that can be pinned", () => {
   const box = async () => {
     const { x, y } = (await source.page.locator("#menu").boundingBox()) ?? {};

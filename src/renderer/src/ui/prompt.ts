@@ -5,6 +5,7 @@
  *     choices: [{ id: "save", label: text("dialog.save_btn") }, { id: "cancel", label: text("common.cancel") }] });
  */
 import { appIcon } from "./appIcon.ts";
+import { lieAside } from "./asides.ts";
 import "./controls.css";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
@@ -93,7 +94,6 @@ export function present(options: PromptOptions): Promise<string> {
   const card = promptCard(options.title, message, buttons);
   const backdrop = element("div", { id: "prompt-backdrop" }, card);
   if (!modal) card.ariaModal = null;
-  backdrop.classList.toggle("aside", staysAside(options));
   const first = buttons.find((button) => button.dataset.choice === options.focus) ?? buttons[0];
   first?.classList.add("primary");
 
@@ -115,6 +115,7 @@ export function present(options: PromptOptions): Promise<string> {
     function close(id: string): void {
       releaseEscape();
       releaseFocus();
+      releaseAside();
       backdrop.remove();
       resolve(id);
     }
@@ -123,6 +124,7 @@ export function present(options: PromptOptions): Promise<string> {
     };
 
     document.body.append(backdrop);
+    const releaseAside = staysAside(options) ? lieAside(backdrop, dismiss) : () => {};
     const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);
     const releaseFocus = (modal ? keepFocus : offerFocus)(card, first);
     for (const button of buttons) {
