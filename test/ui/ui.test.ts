@@ -247,6 +247,33 @@ it.each([
   },
 );
 
+it("keeps an open AI window away until a failure is answered or somebody wants the window, and leaves a closed one", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const log: string[] = [];
+    const noting = (word: string) => async () => void log.push(word);
+    let shown = false;
+    Object.defineProperty(window, "api", {
+      value: { aiShown: async () => shown, aiSuspend: noting("aside"), aiResume: noting("back") },
+    });
+    const { ask, wantAi } =
+      await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+    async function tell(end: () => void): Promise<void> {
+      void ask({ title: "T", body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
+      await new Promise((resolve) => setTimeout(resolve));
+      log.push("told");
+      end();
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    const answer = () => document.querySelector("button")!.click();
+    await tell(answer);
+    shown = true;
+    await tell(answer);
+    await tell(wantAi);
+    return log;
+  });
+  expect(seen).toEqual(["told", "aside", "told", "back", "aside", "told", "back"]);
+});
+
 it("the exit takes failures that stand there for read, and has people read later ones unless it is given up", async () => {
   const seen = await source.page.evaluate(async () => {
     const { present } = await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");

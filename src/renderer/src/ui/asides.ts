@@ -1,9 +1,11 @@
 /*
- * A notice beside which people work may stand for the rest of the lesson. So it lies aside, at the top of the
- * board. Only at the exit it has to be read.
- *   const release = lieAside(notice, answer);   // when it shows
- *   release();                                  // when it has gone
+ * A notice beside which people work may stand for the rest of the lesson. So it lies aside: at the top of the board, and
+ * in no picture of it. Only at the exit it has to be read.
+ *   const release = lieAside(notice, answer);                    // when it shows
+ *   release();                                                   // when it has gone
+ *   const png = await pictureBoard(() => api.aiCapture(rect));   // without it
  */
+import { nextFrames } from "./frames.ts";
 
 /** The notices that stand, and what answers each. */
 const notices = new Map<HTMLElement, () => void>();
@@ -22,5 +24,17 @@ export function tellInFront(on: boolean): void {
   for (const [notice, answer] of notices) {
     if (on) answer();
     else notice.classList.add("aside");
+  }
+}
+
+/** Has a picture taken of the screen, once what the page has just hidden has left it. */
+export async function pictureBoard<Picture>(take: () => Promise<Picture>): Promise<Picture> {
+  const { classList } = document.body;
+  classList.add("pictured");
+  try {
+    await nextFrames();
+    return await take();
+  } finally {
+    classList.remove("pictured");
   }
 }

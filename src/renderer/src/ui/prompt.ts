@@ -42,8 +42,25 @@ const besideOf = ({ mark, beside }: PromptOptions): PressBeside =>
 const staysAside = (options: PromptOptions) => besideOf(options) === "works" && options.choices.length === 1;
 
 export function ask(options: PromptOptions): Promise<string> {
-  return withAiAside(() => present(options));
+  if (!staysAside(options)) return withAiAside(() => present(options));
+  const answer = present(options);
+  void uncover(answer);
+  return answer;
 }
+
+let letAiBack = () => {};
+
+/** On a small display an AI window that is open lies over all of a notice. */
+async function uncover(answer: Promise<string>): Promise<void> {
+  if (!(await window.api?.aiShown().catch(() => false))) return;
+  const wanted = new Promise<void>((resolve) => {
+    letAiBack = resolve;
+  });
+  await withAiAside(() => Promise.race([answer, wanted]));
+}
+
+/** Somebody is about to open the AI window, and doesn't wait for the answer to a notice that has put it aside. */
+export const wantAi = () => letAiBack();
 
 /** The window of AI answers floats above the page, and would cover what the work shows there. */
 export async function withAiAside<Result>(work: () => Promise<Result>): Promise<Result> {
