@@ -175,6 +175,7 @@ test("the button answers at once while a question is on its way, and once howeve
       stage.answers[name] = () => new Promise((resolve) => Object.assign(stage.settle, { [name]: resolve }));
     };
     stage.settle = {};
+    stage.answers.aiShown = () => false;
     waiting("aiCapture");
     waiting("aiAsk");
   });
@@ -185,7 +186,7 @@ test("the button answers at once while a question is on its way, and once howeve
     await button("Solve").click();
     expect(await heard("aiCapture")).toMatchObject([[{ x }]]);
   }
-  const told = () => page.getByText(en["message.ai_answer_webview_fail"]).isVisible();
+  const notice = page.getByText(en["message.ai_answer_webview_fail"]);
 
   await startSnip();
   await askAbout(100);
@@ -202,11 +203,13 @@ test("the button answers at once while a question is on its way, and once howeve
 
   // What becomes of the first question neither covers the second one's box nor gets into its picture.
   await settle("aiAsk", false);
+  await notice.waitFor({ state: "attached" });
+  expect(await notice.isVisible()).toBe(false);
   await askAbout(200);
-  expect(await told()).toBe(false);
+  expect(await notice.isVisible()).toBe(false);
   await settle("aiCapture", "two");
-  await expect.poll(told).toBe(true);
-  expect((await heard("aiAsk", "aiSuspend"))[0]).toMatchObject([{ pngBase64: "two" }]);
+  await notice.waitFor();
+  expect((await heard("aiAsk"))[0]).toMatchObject([{ pngBase64: "two" }]);
 });
 
 test("one contact of a writing board draws and chooses while other hands are ignored", async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { startMeeting } from "../meeting/meeting.ts";
@@ -79,8 +79,8 @@ test.each([
 test.each([
   ["lesson", saveLesson],
   ["meeting", saveMeeting],
-])("whoever writes on reads that a %s wasn't saved, and may save it again", async (_name, start) => {
-  const { program, folder, save, write, inked } = await start();
+])("whoever writes on reads that a %s wasn't saved, and may save it again or leave", async (_name, start) => {
+  const { program, folder, save, exit, write, inked } = await start();
   const page = await program.board();
   const notice = page.locator("#prompt-backdrop");
   writeFileSync(join(program.folders.home, "full"), "");
@@ -94,6 +94,14 @@ test.each([
   await save();
   await notice.getByText("Save successful").waitFor();
   expect(await notice.count()).toBe(1);
+  await notice.getByRole("button").click();
+  rmSync(join(program.folders.home, "uploaded"));
+  program.choose(join(folder, "late.quillet"));
+  await save();
+  await notice.getByText("Save failed").first().waitFor();
+  await write();
+  await exit();
+  expect(await program.exited).toBe(0);
 });
 
 test.skipIf(process.platform === "win32").each([

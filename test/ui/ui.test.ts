@@ -123,6 +123,20 @@ describe("prompts", () => {
       expect(await noted("answers")).toBe("ok ");
     });
 
+    it("shows all of its button beside a long path", async () => {
+      await prompt(["ok"], { mark: "error", body: `C:\\Users\\${"Teacher".repeat(20)}.mp4` });
+      const right = (part: string) =>
+        source.page.locator(part).evaluate((box) => box.getBoundingClientRect().right);
+      expect(await right(".prompt-actions")).toBeLessThanOrEqual(await right(".prompt-card"));
+    });
+
+    it("leaves the keys to a question that is open", async () => {
+      await prompt(["yes", "no"], { beside: "nothing" });
+      await prompt(["ok"], { mark: "error" });
+      await source.page.keyboard.press("Enter");
+      expect(await noted("answers")).toBe("yes ");
+    });
+
     it("is not answered by a double tap on the one that lies over it", async () => {
       const { mouse, touchscreen } = source.page;
       for (const mark of ["error", "warning", "error"] as const) await prompt(["ok"], { mark });
@@ -148,6 +162,22 @@ describe("prompts", () => {
         "ok ",
       ]);
     });
+  });
+
+  it("of a failure leaves Escape to what was opened since", async () => {
+    await prompt(["ok"], { mark: "error" });
+    await source.page.evaluate(async () => {
+      const { holdEscape } =
+        await load<typeof import("../../src/renderer/src/ui/escape.ts")>("/src/ui/escape.ts");
+      const release = holdEscape("curtain", () => {
+        document.body.dataset.closed = "curtain";
+        release();
+      });
+    });
+    await source.page.keyboard.press("Escape");
+    expect([await noted("closed"), await noted("answers")]).toEqual(["curtain", undefined]);
+    await source.page.keyboard.press("Escape");
+    expect(await noted("answers")).toBe("ok ");
   });
 
   it("scrolls a message that is higher than the window between its title and its buttons", async () => {
@@ -216,6 +246,58 @@ it.each([
     expect(seen).toEqual([...calls, "touched"]);
   },
 );
+
+it("keeps an open AI window away until a failure is answered or somebody wants the window, and leaves a closed one", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const log: string[] = [];
+    const noting = (word: string) => async () => void log.push(word);
+    let shown = false;
+    Object.defineProperty(window, "api", {
+      value: { aiShown: async () => shown, aiSuspend: noting("aside"), aiResume: noting("back") },
+    });
+    const { ask, wantAi } =
+      await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+    async function tell(end: () => void): Promise<void> {
+      void ask({ title: "T", body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
+      await new Promise((resolve) => setTimeout(resolve));
+      log.push("told");
+      end();
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    const answer = () => document.querySelector("button")!.click();
+    await tell(answer);
+    shown = true;
+    await tell(answer);
+    await tell(wantAi);
+    return log;
+  });
+  expect(seen).toEqual(["told", "aside", "told", "back", "aside", "told", "back"]);
+});
+
+it("the exit takes failures that stand there for read, and has people read later ones unless it is given up", async () => {
+  const seen = await source.page.evaluate(async () => {
+    const { present } = await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
+    const { tellInFront } =
+      await load<typeof import("../../src/renderer/src/ui/asides.ts")>("/src/ui/asides.ts");
+    const tell = (title: string) =>
+      void present({ title, body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
+    const places = () =>
+      [...document.querySelectorAll("h2")].map((title) => {
+        const { top, bottom } = title.closest("section")!.getBoundingClientRect();
+        return `${title.textContent} ${top + bottom === innerHeight ? "in front" : "aside"}`;
+      });
+    tell("old");
+    const steps = [places()];
+    tellInFront(true);
+    tell("late");
+    steps.push(places());
+    tellInFront(false);
+    steps.push(places());
+    tellInFront(true);
+    return [...steps, places()];
+  });
+  expect(seen).toEqual([["old aside"], ["late in front"], ["late aside"], []]);
+});
 
 describe("a flyout that can be pinned", () => {
   const box = async () => {

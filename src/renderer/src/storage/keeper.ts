@@ -10,6 +10,7 @@ import { withTimeout } from "../../../shared/withTimeout.ts";
 import type { BoardDocument } from "../document/document.ts";
 import { boardBox } from "../document/zoom.ts";
 import type { MessageKey } from "../language.ts";
+import { tellInFront } from "../ui/asides.ts";
 import { pleaseWait } from "../ui/waitCard.ts";
 import { documentHasContent } from "./boardFile/index.ts";
 import { type FileWrites, fileLimitMs } from "./fileWrites.ts";
@@ -230,6 +231,7 @@ export function createKeeper(host: KeeperHost): Keeper {
   async function exit(): Promise<void> {
     if (state !== "running") return;
     state = "ending";
+    tellInFront(true);
     pleaseWait(true);
     // The end of a recording waits for somebody to read its message, and a computer that shuts down does not.
     const storing = setInterval(keepMeanwhile, keepAtEndMs);
@@ -240,6 +242,7 @@ export function createKeeper(host: KeeperHost): Keeper {
     clearInterval(storing);
     if (!ends || !(await storeForExit())) {
       state = "running";
+      tellInFront(false);
       host.leaving(false);
       return;
     }

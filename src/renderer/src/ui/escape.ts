@@ -53,7 +53,8 @@ function onKey(event: KeyboardEvent): void {
 function topmost(): Hold | undefined {
   for (const layer of layers) {
     const hold = holds.findLast((one) => one.layer === layer);
-    if (hold) return hold;
+    // A notice may have been there for long: what was opened since goes first.
+    if (hold && (layer !== "notice" || hold === holds.at(-1))) return hold;
   }
   return undefined;
 }

@@ -2,7 +2,7 @@
  * Keeps the keyboard focus inside a modal element while it shows, and gives it back afterwards.
  *   const release = keepFocus(box);          // focuses the box
  *   const release = keepFocus(card, button); // focuses the button
- *   const release = offerFocus(card, button); // for what shows beside people's work: whoever types there types on
+ *   const release = offerFocus(card, button); // for what shows beside people's work: whoever types or answers there goes on
  *   release();
  */
 
@@ -35,7 +35,7 @@ export function keepFocus(box: HTMLElement, first: HTMLElement = box): () => voi
 export function offerFocus(box: HTMLElement, first: HTMLElement = box): () => void {
   const before = document.activeElement;
   const releasePress = holdAtPress(box);
-  if (!before?.matches(typed)) focus(first);
+  if (boxes.length === 0 && !before?.matches(typed)) focus(first);
   return () => {
     releasePress();
     if (box.contains(document.activeElement) && before instanceof HTMLElement) focus(before);

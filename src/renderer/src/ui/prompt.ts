@@ -5,6 +5,7 @@
  *     choices: [{ id: "save", label: text("dialog.save_btn") }, { id: "cancel", label: text("common.cancel") }] });
  */
 import { appIcon } from "./appIcon.ts";
+import { lieAside } from "./asides.ts";
 import "./controls.css";
 import { element } from "./element.ts";
 import { holdEscape } from "./escape.ts";
@@ -34,9 +35,32 @@ export interface PromptOptions {
   bind?(finish: (id: string) => void): void;
 }
 
+const besideOf = ({ mark, beside }: PromptOptions): PressBeside =>
+  beside ?? (mark === "error" || mark === "warning" ? "works" : "answers");
+
+/** Nothing waits for its answer, at least until the exit. */
+const staysAside = (options: PromptOptions) => besideOf(options) === "works" && options.choices.length === 1;
+
 export function ask(options: PromptOptions): Promise<string> {
-  return withAiAside(() => present(options));
+  if (!staysAside(options)) return withAiAside(() => present(options));
+  const answer = present(options);
+  void uncover(answer);
+  return answer;
 }
+
+let letAiBack = () => {};
+
+/** On a small display an AI window that is open lies over all of a notice. */
+async function uncover(answer: Promise<string>): Promise<void> {
+  if (!(await window.api?.aiShown().catch(() => false))) return;
+  const wanted = new Promise<void>((resolve) => {
+    letAiBack = resolve;
+  });
+  await withAiAside(() => Promise.race([answer, wanted]));
+}
+
+/** Somebody is about to open the AI window, and doesn't wait for the answer to a notice that has put it aside. */
+export const wantAi = () => letAiBack();
 
 /** The window of AI answers floats above the page, and would cover what the work shows there. */
 export async function withAiAside<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -77,11 +101,8 @@ export const doubleTapMs = 400;
 let lastAnswer = Number.NEGATIVE_INFINITY;
 
 export function present(options: PromptOptions): Promise<string> {
-  const {
-    choices,
-    mark = "info",
-    beside = mark === "error" || mark === "warning" ? "works" : "answers",
-  } = options;
+  const { choices, mark = "info" } = options;
+  const beside = besideOf(options);
   const modal = beside !== "works";
   const buttons = choices.map(({ id, label }) =>
     element("button", { type: "button", class: "text-button", "data-choice": id }, label),
@@ -111,6 +132,7 @@ export function present(options: PromptOptions): Promise<string> {
     function close(id: string): void {
       releaseEscape();
       releaseFocus();
+      releaseAside();
       backdrop.remove();
       resolve(id);
     }
@@ -119,6 +141,7 @@ export function present(options: PromptOptions): Promise<string> {
     };
 
     document.body.append(backdrop);
+    const releaseAside = staysAside(options) ? lieAside(backdrop, dismiss) : () => {};
     const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);
     const releaseFocus = (modal ? keepFocus : offerFocus)(card, first);
     for (const button of buttons) {

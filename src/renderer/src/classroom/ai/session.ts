@@ -3,8 +3,9 @@ import type { BoardApi } from "../../../../shared/channels.ts";
 import { createJobQueue } from "../../../../shared/jobQueue.ts";
 import { defaultCatalog, selectedModel } from "../../ai/models.ts";
 import { text } from "../../language.ts";
-import { nextFrames } from "../../ui/frames.ts";
+import { pictureBoard } from "../../ui/asides.ts";
 import { createFailure, notify } from "../../ui/notice.ts";
+import { wantAi } from "../../ui/prompt.ts";
 import { createAiModels } from "./modelDialog.ts";
 import { type AiSessionHost, nothingPlaced, placeAiReply } from "./placement.ts";
 import { copiesImages, imagesOnly, promptFor, type SnipChoice } from "./prompts.ts";
@@ -54,8 +55,9 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
       const shown = await api.aiShown();
       if (!snip.active()) return;
       restore ||= shown;
-      // Also while a notice keeps it away, or it would lie over the snip once that is answered.
+      // Also while a notice keeps it away, or it would lie over the snip as soon as that lets it go.
       await api.aiHide();
+      wantAi();
     },
     onTap() {
       restore = false;
@@ -92,17 +94,13 @@ export function createAi(api: BoardApi, host: AiSessionHost): AiSession {
     void expectPage(api.aiOpen(await labels()));
   }
 
-  /** The answer to a question comes late, too. A notice must not cover a snip that has begun meanwhile, nor its picture. */
+  /** The answer to a question comes late, too. */
   async function expectPage(answer: Promise<boolean>): Promise<void> {
-    if (await answer.catch(() => false)) return;
-    await snip.over();
-    later(() => void (snip.active() ? expectPage(answer) : tellAiUnavailable(failure.tell)));
+    if (!(await answer.catch(() => false))) await tellAiUnavailable(failure.tell);
   }
 
   async function capture(rect: AiCaptureRect, choice: SnipChoice, wasShown: boolean): Promise<void> {
-    // The overlay must be off the screen.
-    await nextFrames();
-    const pngBase64 = await api.aiCapture(rect);
+    const pngBase64 = await pictureBoard(() => api.aiCapture(rect));
     if (!pngBase64) {
       if (wasShown) await openWindow();
       void failure.tell("message.screen_capture_failed", words);

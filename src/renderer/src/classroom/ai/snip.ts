@@ -26,8 +26,6 @@ export interface Snip {
   active(): boolean;
   /** Does nothing while one runs. */
   start(mode: SnipMode): void;
-  /** Settles when none runs. */
-  over(): Promise<void>;
   cancel(): void;
   /** Ends it without telling the host. */
   dismiss(): void;
@@ -74,7 +72,6 @@ export function createSnip(host: SnipHost): Snip {
   const menu = createSnipMenu(choose, cancel);
   const overlay = element("div", { id: "ai-snip", hidden: true }, frame, menu.root);
   let run: Run | undefined;
-  const waiting: (() => void)[] = [];
 
   function show(shown: boolean): void {
     overlay.hidden = !shown;
@@ -135,7 +132,6 @@ export function createSnip(host: SnipHost): Snip {
     pointers.clear();
     restart();
     show(false);
-    for (const goOn of waiting.splice(0)) goOn();
   }
 
   function cancel(): void {
@@ -197,9 +193,6 @@ export function createSnip(host: SnipHost): Snip {
       run = started;
       const armed = () => run === started && show(true);
       host.onBegin().then(armed, armed);
-    },
-    over: async () => {
-      if (run) await new Promise<void>((resolve) => waiting.push(resolve));
     },
     cancel,
     dismiss: finish,

@@ -3,8 +3,8 @@ import { loadTable } from "../../../strings/index.ts";
 import type { Point } from "../../document/document.ts";
 import type { Bounds } from "../../document/rotatedBox.ts";
 import { text } from "../../language.ts";
+import { pictureBoard } from "../../ui/asides.ts";
 import { holdEscape } from "../../ui/escape.ts";
-import { nextFrames } from "../../ui/frames.ts";
 import { windowSize } from "../../ui/place.ts";
 import type { MeetingFeature, MeetingPage } from "../feature.ts";
 import { createExplainCard, type ExplainTurn } from "./card.ts";
@@ -69,9 +69,7 @@ export function createMeetingExplain({
 
   async function take(points: Point[], box: Bounds): Promise<void> {
     const own = job;
-    // Until the dimming has left the screen.
-    await nextFrames();
-    const shot = own === job && (await api.aiCapture(box).catch(() => null));
+    const shot = await pictureBoard(async () => own === job && api.aiCapture(box).catch(() => null));
     const masked = own === job && shot && (await maskFreeform(shot, box, points));
     if (own !== job) return;
     if (!masked) return enter("idle");
