@@ -277,14 +277,16 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await meeting.write(0, [0.3, 0.3], [0.6, 0.3]);
   const written = async () => (await meeting.ink()).area;
   await expect.poll(written).toBeGreaterThan(0);
-  // Escape is for what was asked last.
+  // Escape is for what was asked last, and never for the notes.
   await askByFinger();
   await apart("#transcript-card", "#explain-card")(page);
   await page.keyboard.press("Escape");
   expect(await page.isVisible("#explain-card")).toBe(false);
-  expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
+  await page.keyboard.press("Escape");
   await meeting.press("exit");
   await page.locator("#please-wait").waitFor();
+  await page.keyboard.press("Escape");
+  expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
   second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
   const before = await written();
