@@ -277,14 +277,16 @@ test("23 pages go out in three messages and become a document, unless that is ca
   await meeting.write(0, [0.3, 0.3], [0.6, 0.3]);
   const written = async () => (await meeting.ink()).area;
   await expect.poll(written).toBeGreaterThan(0);
-  // Escape is for what was asked last.
+  // Escape is for what was asked last, and never for the notes.
   await askByFinger();
   await apart("#transcript-card", "#explain-card")(page);
   await page.keyboard.press("Escape");
   expect(await page.isVisible("#explain-card")).toBe(false);
-  expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
+  await page.keyboard.press("Escape");
   await meeting.press("exit");
   await page.locator("#please-wait").waitFor();
+  await page.keyboard.press("Escape");
+  expect([await page.isVisible("#transcript"), documents()]).toEqual([true, []]);
   second.finish();
   await page.getByText("Transcript saved.").waitFor({ timeout: story });
   const before = await written();
@@ -304,10 +306,19 @@ test("23 pages go out in three messages and become a document, unless that is ca
   const [name] = documents();
   expect(await page.innerText("#prompt-backdrop")).toContain(join(folder, name!));
   const notes = await readWordFile(page, readFileSync(join(folder, name!)));
+  const unread = (first: number, last: number) =>
+    Array.from({ length: last - first + 1 }, (_, index) => [
+      `Heading1 Page ${first + index}`,
+      "(No text recognized on this page)",
+    ]).flat();
   expect(notes.outline.filter(Boolean).map((told) => told.replace(/ \d+x\d+$/, ""))).toEqual([
     `Title Transcript ${name!.replace(".docx", "")}`,
     ...["Heading1 Page 1", "Budget 预算", "picture", "Logo", "Heading2 Signatures", "picture"],
-    ...["Heading1 Page 12", "table Q1|7", "Heading1 Page 24", "diagram Plan|Do"],
+    ...unread(2, 11),
+    ...["Heading1 Page 12", "table Q1|7"],
+    // Nobody has written on page 22.
+    ...[...unread(13, 21), ...unread(23, 23)],
+    ...["Heading1 Page 24", "diagram Plan|Do"],
   ]);
   const grounds = notes.pictures.map((png) => PNG.sync.read(png).data.toString("hex", 0, 3));
   expect(grounds.sort()).toEqual(["d4e6e8", "ffffff"]);

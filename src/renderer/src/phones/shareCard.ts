@@ -118,7 +118,7 @@ export function createShare(host: ShareHost): ShareCard {
     const offline = host.pdf && lan ? await probeMode(mode) : null;
     if (offline || start.dropped) return offline;
 
-    wait.show(lan ? "share.title_lan" : "share.title_internet", drop, host.pdf ? "dialog" : null);
+    wait.show(lan ? "share.title_lan" : "share.title_internet", drop, { byEscape: host.pdf !== undefined });
     await Promise.all([nextFrames(), host.beforePdf?.()]);
     if (start.dropped) return null;
     const unreachable = host.pdf && !lan ? await probeMode(mode) : null;

@@ -14,11 +14,10 @@ const layers = [
   "dialog",
   "panel",
   "explanation",
-  "notes",
   "curtain",
 ] as const;
 
-export type EscapeLayer = (typeof layers)[number];
+type EscapeLayer = (typeof layers)[number];
 
 interface Hold {
   layer: EscapeLayer;

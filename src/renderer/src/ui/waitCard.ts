@@ -8,12 +8,11 @@
 import { applyTexts, type MessageKey } from "../language.ts";
 import { textButton } from "./controls.ts";
 import { element } from "./element.ts";
-import { type EscapeLayer, holdEscape } from "./escape.ts";
+import { holdEscape } from "./escape.ts";
 import "./waitCard.css";
 
 interface WaitCard {
-  /** Escape gives it up in this layer, or not at all. */
-  show(title: MessageKey, cancelled: () => void, escapeIn?: EscapeLayer | null): void;
+  show(title: MessageKey, cancelled: () => void, options?: { byEscape: boolean }): void;
   hide(): void;
 }
 
@@ -63,9 +62,9 @@ export function createWaitCard(id: string, words?: MessageKey): WaitCard {
   }
 
   return {
-    show(title, cancelled, escapeIn = "dialog") {
+    show(title, cancelled, { byEscape } = { byEscape: true }) {
       releaseEscape();
-      if (escapeIn) releaseEscape = holdEscape(escapeIn, cancel);
+      if (byEscape) releaseEscape = holdEscape("dialog", cancel);
       onCancel = cancelled;
       heading.dataset.text = title;
       applyTexts(layer);

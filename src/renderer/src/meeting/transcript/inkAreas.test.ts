@@ -44,6 +44,9 @@ test("a drawing is cut out with all its parts and without what lies beside them,
   expect(snapped([...beside, ...parts], box(0.22, 0.28, 0.41, 0.12))).toEqual([whole]);
   // In pixels.
   expect(snapped([...beside, ...parts], box(440, 280, 820, 120))).toEqual([whole]);
+  // The far edges in the place of width and height.
+  expect(snapped([...beside, ...parts], box(0.22, 0.28, 0.63, 0.4))).toEqual([whole]);
+  expect(snapped([...beside, ...parts], box(440, 280, 1260, 400))).toEqual([whole]);
   // Two figures, the box of the first too wide.
   expect(snapped(parts, box(0.19, 0.3, 0.24, 0.07), box(0.4, 0.31, 0.26, 0.07))).toEqual([
     [188, 288, 84, 84],

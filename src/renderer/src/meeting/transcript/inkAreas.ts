@@ -76,15 +76,16 @@ export function groupStrokes(strokes: readonly Stroke[]): Bounds[] {
   return clusters.filter(({ w, h }) => w >= 6 || h >= 6);
 }
 
-/** Models often give the far edges in the place of width and height, and some count the picture's pixels. */
-function normalizeHint({ x, y, w, h }: Bounds, picture: Picture): Bounds {
-  const inPixels = Math.max(x, y, w, h) > 1.5;
-  function span(start: number, given: number, side: number): [number, number] {
-    const [from, length] = inPixels ? [start / side, given / side] : [start, given];
-    return [from, Math.max(0, length > from && length <= 1 && from + length > 1.05 ? length - from : length)];
-  }
-  const [[left, wide], [top, high]] = [span(x, w, picture.width), span(y, h, picture.height)];
-  return { x: left, y: top, w: wide, h: high };
+/** Where a hint lies, which is in fractions of the page; some models count the picture's pixels. */
+function onPage({ x, y, w, h }: Bounds, page: Bounds, picture: Picture): Bounds {
+  const { width, height } = Math.max(x, y, w, h) > 1.5 ? picture : { width: 1, height: 1 };
+  const [across, down] = [page.w / width, page.h / height];
+  return {
+    x: page.x + x * across,
+    y: page.y + y * down,
+    w: Math.max(0, w) * across,
+    h: Math.max(0, h) * down,
+  };
 }
 
 function coveredShare(box: Bounds, by: Bounds): number {
@@ -124,6 +125,16 @@ function inkIn(boxes: Bounds[], ink: Bounds[]): Bounds[][] {
   return parts;
 }
 
+/** How closely boxes end where their strokes do: 1 for each that fits. A group may reach into the text around a drawing. */
+function closeness(boxes: Bounds[], strokes: Bounds[]): number {
+  let sum = 0;
+  for (const [figure, parts] of inkIn(boxes, strokes).entries()) {
+    const [box, found] = [boxes[figure]!, around(parts)];
+    sum += coveredShare(found, box) * coveredShare(box, found);
+  }
+  return sum;
+}
+
 /**
  * Snaps the boxes of a reply's figures to the ink, and answers fractions of the page. A drawing may have several
  * parts, and one of them may touch the text beside it. A box that finds no ink stays.
@@ -135,13 +146,13 @@ export function tighten(
   picture: Picture,
 ): Bounds[] {
   const groups = groupStrokes(strokes);
-  const boxes = hints.map((hint) => {
-    const { x, y, w, h } = normalizeHint(hint, picture);
-    return { x: page.x + x * page.w, y: page.y + y * page.h, w: w * page.w, h: h * page.h };
-  });
+  const single = strokes.flatMap((stroke) => tightBounds([stroke]) ?? []);
+  const sized = hints.map((hint) => onPage(hint, page, picture));
+  // Models often give the far edges in the place of width and height, and then do so for all figures.
+  const edged = hints.map(({ x, y, w, h }) => onPage({ x, y, w: w - x, h: h - y }, page, picture));
+  const boxes = closeness(edged, single) > closeness(sized, single) ? edged : sized;
   const used: Bounds[] = [];
-  const ink = [...groups, ...strokes.flatMap((stroke) => tightBounds([stroke]) ?? [])];
-  return inkIn(boxes, ink).map((parts, figure) => {
+  return inkIn(boxes, [...groups, ...single]).map((parts, figure) => {
     const free = groups.filter((group) => !used.some((other) => coveredShare(group, other) > 0.5));
     const found = parts.length > 0 ? around(parts) : nearest(free, page, boxes[figure]!);
     if (!found) return toNorm(boxes[figure]!, page);

@@ -68,8 +68,10 @@ function integerAttr(tag: MarkupTag, name: string): number | undefined {
   return isNumber && Number.isInteger(Number(value)) ? Number(value) : undefined;
 }
 
+/** Some models write it in brackets, or in percent. */
 function readBox(value: string): FigureBox | undefined {
-  const pieces = value.split(/[,，\s]+/).filter((piece) => decimal.test(piece));
+  const decimals = value.replace(/\s?%/g, "e-2");
+  const pieces = decimals.split(/[,，\s()[\]]+/).filter((piece) => decimal.test(piece));
   const numbers = pieces.map(Number).filter(Number.isFinite);
   return numbers.length < 4 ? undefined : (numbers.slice(0, 4) as FigureBox);
 }
@@ -78,8 +80,8 @@ function figureBlock(tag: MarkupTag, content: string): TranscriptBlock | undefin
   const label = content || clean(attr(tag, "label"));
   const box = readBox(attr(tag, "box", "data-box"));
   if (box) return { type: "sketch", box, label };
-  // Some models write the box where the words belong.
-  const misplaced = /[a-z]/i.test(label) ? undefined : readBox(label);
+  // Some models write the box where the words belong. Lists and percentages may be the drawing's own.
+  const misplaced = /[a-z%([]/i.test(label) ? undefined : readBox(label);
   if (misplaced) return { type: "sketch", box: misplaced, label: "" };
   return label ? textBlock(label.startsWith("图") ? label : `图：${label}`) : undefined;
 }

@@ -25,6 +25,13 @@ const branch = (from: string, arms: string, ...labels: string[]): TranscriptBloc
 const nodes = (texts: string) => [...texts].map((one) => `<node>${one}</node>`).join("");
 
 describe("the marked part of a reply", () => {
+  /** The words of each of three pages, and whether it came whole. */
+  const told = (reply: string, earlier = 0) =>
+    pageBodies(reply, 3, earlier).map(({ body, whole }) => [
+      readBlocks(body).flatMap(textsIn).join(""),
+      whole,
+    ]);
+
   test.each([
     ["before the echo of our prompt", `${marked("<p>a</p>")}\n[[start]]\n[[end]]`],
     ["after an older answer", marked("<p>old</p>") + marked("<p>a</p>")],
@@ -45,10 +52,32 @@ describe("the marked part of a reply", () => {
     expect(pageBodies(reply, 1)).toEqual([{ body: "", whole: true }]),
   );
 
+  test("is that of all pages, where each has marks of its own", () => {
+    const page = (number: number, words: string) =>
+      marked(`<article data-page="${number}"><p>${words}</p></article>`);
+    const all = [
+      ["a", true],
+      ["b", true],
+      ["c", true],
+    ];
+    const reply = `${page(1, "a")}${page(3, "c")}${page(2, "b")}`;
+    expect(told(`${reply}\nEach is between [[start]] and [[end]].`)).toEqual(all);
+    expect(told(`${page(1, "draft")}${page(2, "draft")}${reply}`)).toEqual(all);
+    expect(told(`${page(1, "a")}${page(1, "a")}${page(2, "b")}${page(2, "b")}${page(3, "c")}`)).toEqual(all);
+    // An earlier message is answered once more, and then the reply breaks off.
+    const old = Array.from({ length: 10 }, (_, index) => page(index + 1, "old")).join("");
+    const brokenOff = (first: number) =>
+      `${old}${page(first, "a")}[[start]]\n<article data-page="${first + 1}"><p>b`;
+    for (const first of [1, 11])
+      expect(told(brokenOff(first), 10)).toEqual([
+        ["a", true],
+        ["b…", false],
+        ["", false],
+      ]);
+  });
+
   test("is no more than what came, where a reply broke off", () => {
     const first = "[[start]]<article data-page=1><p>a</p></article>";
-    const told = (reply: string) =>
-      pageBodies(reply, 3).map(({ body, whole }) => [readBlocks(body).flatMap(textsIn).join(""), whole]);
     expect(told(`${marked("")}${first}`)).toEqual([
       ["a", true],
       ["", false],
@@ -173,13 +202,14 @@ test.each<[string, TranscriptBlock[]]>([
     [{ type: "sketch", box: [0.1, 0.2, 0.3, 4], label: "near" }],
   ],
   ["<figure>1，2，3，4</figure>", [{ type: "sketch", box: [1, 2, 3, 4], label: "" }]],
+  ['<figure box="[0.1, 0.2, 30%, 40 %]" />', [{ type: "sketch", box: [0.1, 0.2, 0.3, 0.4], label: "" }]],
   [
     "<figure box=0,0,1,1><p>a</p><p>b <arrow></arrow> c</p>",
     [{ type: "sketch", box: [0, 0, 1, 1], label: "" }, text("a"), text("b  c")],
   ],
   [
-    "<figure label=cat /><figure>图一</figure><figure>a 1 2 3 4</figure><figure></figure>",
-    [text("图：cat"), text("图一"), text("图：a 1 2 3 4")],
+    "<figure label=cat /><figure>图一</figure><figure>a 1 2 3 4</figure><figure>40% 30% 20% 10%</figure><figure></figure>",
+    [text("图：cat"), text("图一"), text("图：a 1 2 3 4"), text("图：40% 30% 20% 10%")],
   ],
 ])("%j", (markup, blocks) => expect(blocksOf(markup)).toEqual(blocks));
 

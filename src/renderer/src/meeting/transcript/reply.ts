@@ -2,6 +2,7 @@ import { decodeHTML } from "entities/decode";
 import {
   holdsTags,
   lastMarkup,
+  markedSpans,
   markupOf,
   unclosedPart,
   withoutMarks,
@@ -22,6 +23,28 @@ const readMarkup = (text: string) => markupOf(text, decodeHTML);
 function unmarkedMarkup(reply: string): string {
   const markup = readMarkup(withoutMarks(reply));
   return /<\/[a-z]/i.test(markup) ? markup : "";
+}
+
+const articlesIn = (markup: string): string[] => markup.match(/<article[^<>]*>/gi) ?? [];
+
+/**
+ * Some models put marks around each page. A page that comes again begins all of them anew, for those before it may be a
+ * draft or answer an earlier message.
+ */
+function withPagesBefore(last: string, reply: string): string {
+  if (articlesIn(last).length === 0) return last;
+  const marked = [...markedSpans(reply)].reverse().map(({ from, to }) => readMarkup(reply.slice(from, to)));
+  let pages: string[] = [];
+  for (const markup of [...marked, last]) {
+    const articles = articlesIn(markup);
+    if (articles.length === 0) continue;
+    const isAgain = (page: string) => articles.some((article) => page.includes(article));
+    // Some write each page twice.
+    if (isAgain(pages.at(-1) ?? "")) pages.pop();
+    if (pages.some(isAgain)) pages = [];
+    pages.push(markup);
+  }
+  return pages.join("\n");
 }
 
 /** What is to be read as markup, and whether all of it came. Some remarks quote the marks, and some replies stop. */
@@ -45,6 +68,10 @@ function picturesOf(numbers: number[], count: number, earlier: number): number[]
     const pictures = numbers.map((number) => number - before - 1);
     if (pictures.every((picture) => picture >= 0 && picture < count)) return pictures;
   }
+  // Some repeat the last message before they count on from it. Its pages have no picture here.
+  const newest = Math.max(...numbers) - earlier;
+  if (numbers.length > count && newest > 0 && newest <= count)
+    return numbers.map((number) => number - earlier - 1);
   return numbers.map((_number, index) => Math.min(index, count - 1));
 }
 
@@ -54,13 +81,14 @@ export function pageBodies(reply: string, count: number, earlier = 0): PageReadi
   const slice = sliceMarked(text);
   if (!slice) return splitPlainPages(withoutMarks(text), count).map((body) => ({ body, whole: true }));
 
-  const { pages, last } = parsePages(slice.markup);
+  const { pages, last } = parsePages(withPagesBefore(slice.markup, text));
   const pictures = picturesOf([...pages.keys()], count, earlier);
   // Without an article nothing tells which pages came.
   const whole = last === undefined && slice.ended;
   const readings = Array.from({ length: count }, () => ({ blocks: [] as TranscriptBlock[], whole }));
   for (const [index, [number, blocks]] of [...pages].entries()) {
-    const reading = readings[pictures[index]!]!;
+    const reading = readings[pictures[index]!];
+    if (!reading) continue;
     reading.blocks.push(...blocks);
     reading.whole = slice.ended || number !== (last ?? 1);
     if (!reading.whole && blocks.length > 0) reading.blocks.push({ type: "text", lines: ["…"] });

@@ -78,9 +78,10 @@ export async function transcribe(
   const missing = await ask(inkPages);
   // They are asked for once more. If that fails, the others are still worth having.
   const lost = answered ? await ask(missing) : missing;
-  const nothingCame = lost.length > 0 && inkPages.every(({ slot }) => isBlank(slot.raw));
-  if (cancelled() || nothingCame) return null;
-  for (const { slot } of lost) if (isBlank(slot.raw)) slot.raw = text("meeting.transcript.page_empty");
+  const blank = inkPages.filter(({ slot }) => isBlank(slot.raw));
+  const nothingCame = blank.length === inkPages.length;
+  if (cancelled() || (nothingCame && lost.length > 0)) return null;
+  if (!nothingCame) for (const { slot } of blank) slot.raw = text("meeting.transcript.page_empty");
   for (const { slot, writing, png } of inkPages)
     slot.sketches = await cropSketches(writing, readSketchBoxes(slot.raw), png);
   return slots;

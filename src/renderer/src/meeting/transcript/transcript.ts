@@ -59,7 +59,8 @@ export function createMeetingTranscript({
       api.aiTranscribeCancel().catch(() => {});
       letGo();
     };
-    wait.show(title, cancel, "notes");
+    // Whoever presses Escape on the board means what he has just opened there, not the work of minutes.
+    wait.show(title, cancel, { byEscape: false });
     const [ending, ...args] = await writeNotes(() => cancelled).catch((error): Outcome => {
       console.error("[transcript]", error);
       return ["fail"];
