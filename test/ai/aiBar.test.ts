@@ -6,11 +6,15 @@ import { openSourcePage } from "../support/page.ts";
 import { barCopy } from "./aiProgram.ts";
 
 declare const host: {
+  /** Whether the window is in view. */
+  shown?: boolean;
+  /** Somebody asks a question, or opens the window. */
+  ask(): void;
   warn(warning: AiSendWarning): void;
   answer(result: AiReadResult): void;
 };
 
-test("a question that wasn't sent while a reply was copied is told after that, and once", async () => {
+test("a question that wasn't sent is told after a reply was copied, and until that can have been read", async () => {
   const source = await openSourcePage();
   onTestFinished(source.close);
   const { page } = source;
@@ -18,8 +22,12 @@ test("a question that wasn't sent while a reply was copied is told after that, a
     Object.assign(window, { host: {} });
     Object.assign(window, {
       api: {
-        onAiBarCopy: (apply: (texts: typeof copy) => void) => setTimeout(apply, 0, copy),
+        onAiBarCopy(apply: (texts: typeof copy) => void) {
+          Object.assign(host, { ask: () => apply(copy) });
+          setTimeout(host.ask);
+        },
         onAiSendWarning: (warn: typeof host.warn) => Object.assign(host, { warn }),
+        aiShown: async () => host.shown,
         aiReadReply: () => new Promise((answer) => Object.assign(host, { answer })),
       },
     });
@@ -36,4 +44,12 @@ test("a question that wasn't sent while a reply was copied is told after that, a
   await page.locator("#paste").click();
   await page.evaluate(() => host.answer({ code: "done" }));
   await expect.poll(() => hint.innerText()).toBe("done");
+
+  await page.evaluate(() => {
+    host.warn("send-not-ready");
+    host.ask();
+  });
+  expect(await hint.innerText()).toBe("sendNotReady");
+  await page.evaluate(() => Object.assign(host, { shown: true }));
+  await expect.poll(() => hint.innerText()).toBe("hint");
 });

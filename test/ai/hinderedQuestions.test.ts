@@ -3,8 +3,6 @@ import { question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
 /** How long a busy page is waited for, in ms. */
 const longestScriptMs = 22_000;
-/** How long a question waits for the reply before it. */
-const longestReplyMs = 60_000;
 
 test("a question that was given up never goes out, and leaves no picture for the next one", async () => {
   const { api, choose, openSite } = await startWithChat();
@@ -33,28 +31,26 @@ test("a question that was given up never goes out, and leaves no picture for the
   }
 }, 360_000);
 
-test("a question that meets a reply under way is left to the teacher, who loses no conversation by it", async () => {
-  const { program, api, sites, choose, bar } = await startWithChat();
-  await program.timers(longestReplyMs).hurry();
-  const ask = (width: number) => api.aiAsk(question(width));
-  for (const name of ["doubao", "plain"] as const) {
-    const site = sites[name];
-    await choose(name);
-    const writing = site.reply({ text: "One\nTwo", held: true });
-    // A no would say that the page can't be opened.
-    expect([await ask(50), await ask(60)], name).toEqual([true, true]);
-    expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
-    writing.finish();
-    await site.idle();
-    await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
-    await site.message(1);
-    await site.idle();
-    expect(await ask(70)).toBe(true);
-    await site.message(2);
-    const pictures = site.received.map(({ images }) => widthsOf(images));
-    expect([pictures, site.visits.length], name).toEqual([[[50], [60], [70]], 1]);
-    await site.idle();
-  }
+test("a question whose picture takes too long is left to the teacher, who loses no conversation by it", async () => {
+  const { api, openSite, bar } = await startWithChat();
+  const site = await openSite("doubao");
+  await site.run(() => {
+    window.uploadMs = 60_000;
+  });
+  // A no would say that the page can't be opened.
+  expect(await api.aiAsk(question(50))).toBe(true);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
+  await site.run(() => {
+    window.uploadMs = 0;
+    window.finishUploads();
+    document.querySelector<HTMLElement>(".buttons button")!.click();
+  });
+  await site.message(0);
+  await site.idle();
+  expect(await api.aiAsk(question(60))).toBe(true);
+  await site.message(1);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [60]]);
+  expect(site.visits).toHaveLength(1);
 }, 360_000);
 
 test("a page that loses a question, takes no Return or gets a foreign paste sends nothing wrong", async () => {

@@ -5,8 +5,7 @@ import { useHands } from "../support/hands.ts";
 import { startScreen } from "../support/screen.ts";
 import { pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
-/** How long a question waits for the reply before it, how often it looks, and how long each look may take. */
-const longestReplyMs = 60_000;
+/** How often a question that waits looks at the page, and how long each look may take. */
 const pollMs = 400;
 const scriptMs = 2500;
 
@@ -68,7 +67,7 @@ test("what is written into the chat page while questions wait stays there until 
     await site.idle();
   }
 
-  await program.timers(longestReplyMs).hurry();
+  await looks.hurry();
   const site = await openSite("plain");
   const writing = site.reply({ text: "One\nTwo", held: true });
   await api.aiAsk(question(80));
@@ -173,17 +172,15 @@ test("a question that is given up is told, and takes no earlier one out of the p
   const { program, api, openSite, choose, bar } = await startWithChat();
   const hint = async () => (await bar()).locator("#hint").innerText();
   const site = await openSite("plain");
-  const writing = site.reply({ text: "One\nTwo", held: true });
-  await program.timers(longestReplyMs).hurry();
-  // The second is left in the page, and the third waits in vain for that to be sent.
-  await Promise.all([50, 60, 70].map((width) => api.aiAsk(question(width))));
+  await program.timers(pollMs).hurry();
+  await site.run(() => addEventListener("keydown", (event) => event.stopPropagation(), true));
+  // The first is left in the page, and the second waits in vain for that to be sent.
+  await Promise.all([50, 60].map((width) => api.aiAsk(question(width))));
   expect(await hint()).toBe("sendNotReady");
-  writing.finish();
-  await site.idle();
   site.reply({ text: "One\nTwo", held: true });
   await site.run(() => document.querySelector<HTMLElement>(".buttons button")!.click());
-  await site.message(1);
-  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [60]]);
+  await site.message(0);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50]]);
   expect(site.visits).toHaveLength(1);
 
   const asked = api.aiAsk(question(80));

@@ -1,6 +1,6 @@
 import type { AiAskRequest, AiReadResult } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
-import { before, withTimeLimit } from "../waits.ts";
+import { before } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
 import type { Outcome, Question } from "./composers.ts";
@@ -18,7 +18,6 @@ import {
   samePeek,
 } from "./readers.ts";
 import { resolveReplyImages } from "./replyImages.ts";
-import { longestWaitMs } from "./replyWaits.ts";
 import type { Send } from "./send.ts";
 import { createTurns } from "./turns.ts";
 import type { AiWindow, OpenChat } from "./window.ts";
@@ -64,9 +63,8 @@ export function createClassroomFlows(
 
   async function put(chat: OpenChat, question: Question, job: AbortSignal): Promise<Outcome> {
     const { page, portal } = chat;
-    const { sentByHand, includeImages, imagesOnly } = question;
-    // The person sees what else he sends, and a reply that is being written would be lost.
-    if (!sentByHand && !(await before(job, page.oneAtATime(page.dropLeftovers)))) return "given-up";
+    const { includeImages, imagesOnly } = question;
+    if (!(await before(job, page.oneAtATime(page.dropLeftovers)))) return "given-up";
     const seen = pageKind(portal) === "generic" ? await before(job, peek(page, false)) : null;
     async function mayReplace(): Promise<boolean> {
       if (await turns.holdsDraft(page).catch(() => false)) return false;
@@ -86,19 +84,16 @@ export function createClassroomFlows(
       const pngs = decodePictures([ask.pngBase64]);
       if (!pngs || !chat.page.url()) return false;
       const { prompt, pasteImages: includeImages, imagesOnly } = ask;
-      const outcome = await withTimeLimit(longestWaitMs, async (time) => {
-        for (;;) {
-          const hindrance = await turns.waitForTurn(chat.page, time, job);
+      let outcome: Outcome = "held-up";
+      while (outcome === "held-up") {
+        if (await turns.waitForTurn(chat.page, window.isShown, job)) {
+          outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly }, job);
+        } else {
           // Those behind it would wait in vain as well.
-          if (hindrance === "draft") {
-            dropQuestions();
-            return "send-not-ready" as const;
-          }
-          const sentByHand = hindrance === "writing";
-          const outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly, sentByHand }, job);
-          if (outcome !== "held-up") return outcome;
+          dropQuestions();
+          outcome = "send-not-ready";
         }
-      });
+      }
       if (outcome === "given-up") return false;
       if (outcome !== "sent") window.bar()?.warn(outcome);
       return true;

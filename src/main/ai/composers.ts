@@ -22,8 +22,6 @@ export const retryMs = 75;
 export interface Question extends ImageWishes {
   prompt: string;
   pngs: Buffer[];
-  /** It is only written into the page. */
-  sentByHand?: boolean;
   /** Whether it may take the place of what the input holds; asked at the last moment. */
   mayReplace?(): Promise<boolean>;
 }

@@ -2,7 +2,7 @@ import { ClipboardItem, clipboard, nativeImage } from "electron";
 import { before, pause } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 
-export const imageDelayMs = 800;
+const imageDelayMs = 800;
 const leastMs = 500;
 
 /** Null when one of them is no picture. Done before the paste, since a page waits only so long for its draft. */

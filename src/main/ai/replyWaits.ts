@@ -18,13 +18,13 @@ import {
 // Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole. So does
 // a question that waits for the reply before it.
 
-const replyPollMs = 400;
+export const replyPollMs = 400;
 const replyStableMs = 2500;
 const replyTimeoutMs = 60_000;
 /** Ten full pages are minutes of writing. */
 const transcriptTimeoutMs = 15 * 60_000;
 const explainTimeoutMs = 30_000;
-/** How long a question waits for its turn. */
+/** How long a question waits for a reply that nobody sees, or for words that somebody has left in the input. */
 export const longestWaitMs = 60_000;
 
 /**

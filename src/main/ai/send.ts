@@ -10,7 +10,7 @@ import {
   retryMs,
 } from "./composers.ts";
 import type { PageScript } from "./pageScripts.ts";
-import { imageDelayMs, pastePictures, pastePrompt, takenIn } from "./paste.ts";
+import { pastePictures, pastePrompt } from "./paste.ts";
 import type { OpenChat } from "./window.ts";
 
 const focusDelayMs = 320;
@@ -23,12 +23,11 @@ const composers = { chatgpt: chatGptComposer, doubao: doubaoComposer, generic: g
 async function focusInput(
   { page, portal }: OpenChat,
   { focus, typesAnywhere }: Composer,
-  forMs: number,
   job: AbortSignal,
 ): Promise<boolean> {
   const reach = async (script: PageScript<unknown>) =>
     page.serves(portal) && (await before(job, page.confirms(script))) && page.serves(portal);
-  for (const end = performance.now() + forMs; performance.now() < end; await pause(retryMs, job)) {
+  for (const end = performance.now() + inputMs; performance.now() < end; await pause(retryMs, job)) {
     if (await reach(focus)) return true;
   }
   if (!typesAnywhere || !(await reach({ text: "true" }))) throw new Error("There is no page to write into");
@@ -60,8 +59,7 @@ export function createSender(isTyping: () => Promise<boolean>) {
         outcome = "held-up";
         throw new Error("A person is writing there");
       }
-      // One that still writes a reply may take nothing until that is whole, and then that can no longer be copied.
-      const focused = await focusInput(chat, composer, question.sentByHand ? retryMs : inputMs, job);
+      const focused = await focusInput(chat, composer, job);
       const here = AbortSignal.any([job, page.place()]);
       await pastePrompt(page, question.prompt, focused, here);
       await composer.prepare?.();
@@ -75,12 +73,8 @@ export function createSender(isTyping: () => Promise<boolean>) {
     }
     try {
       const { here, ours } = await page.oneAtATime(write);
-      if (question.sentByHand) {
-        await takenIn(page, "", imageDelayMs, here);
-      } else {
-        await composer.makeReady?.(ours, here);
-        await page.oneAtATime(() => finish(here));
-      }
+      await composer.makeReady?.(ours, here);
+      await page.oneAtATime(() => finish(here));
     } catch (error) {
       if (job.aborted) outcome = "given-up";
       else if (await composer.isSentByHand?.().catch(() => false)) outcome = "sent";

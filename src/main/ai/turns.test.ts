@@ -19,6 +19,8 @@ interface Lesson {
   input?: (second: number) => string;
   /** When the question is asked that waits. */
   asked?: number;
+  /** From when to when the window is hidden. */
+  hidden?: [number, number];
 }
 
 const second = () => performance.now() / 1000;
@@ -33,9 +35,9 @@ const pageOf = ({ writes = [0, 0], input = () => "" }: Lesson) =>
         : second() >= writes[0] && second() < writes[1],
   }) satisfies Partial<ChatPage> as unknown as ChatPage;
 
-/** When its turn comes, and what keeps it from the page even then. */
+/** When its turn comes, or is given up. */
 async function turnOf(lesson: Lesson) {
-  const { copied, asked = 1 } = lesson;
+  const { copied, asked = 1, hidden = [0, 0] } = lesson;
   const page = pageOf(lesson);
   const turns = createTurns();
   turns.noteQuestion(page, never);
@@ -43,40 +45,43 @@ async function turnOf(lesson: Lesson) {
   if (copied) setTimeout(turns.noteCopied, copied * 1000);
   await vi.advanceTimersByTimeAsync(asked * 1000);
   turns.noteQuestion(page, never);
-  const time = new AbortController();
-  setTimeout(() => time.abort(), 60_000);
-  const turn = turns.waitForTurn(page, time.signal, never);
-  const ended = turn.then((hindrance) => [Math.round(second()), hindrance]);
-  await vi.advanceTimersByTimeAsync(100_000);
+  const isSeen = () => second() < hidden[0] || second() >= hidden[1];
+  const turn = turns.waitForTurn(page, isSeen, never);
+  const ended = turn.then((comes) => [Math.round(second()), comes]);
+  await vi.advanceTimersByTimeAsync(700_000);
   return ended;
 }
 
-test.each<[string, Lesson, number, string | null]>([
-  ["as soon as the reply has been copied", { writes: [0, 20], copied: 23 }, 23, null],
-  ["10 s after the reply was whole", { writes: [0, 20] }, 30, null],
-  ["so too when it is asked in between", { writes: [0, 20], asked: 25 }, 30, null],
-  ["at once after that", { writes: [0, 20], asked: 40 }, 40, null],
-  ["left to the teacher when the reply takes too long", { writes: [0, 90] }, 61, "writing"],
-  ["after a reply that was whole in the last moment", { writes: [0, 58] }, 68, null],
-])("a question's turn comes %s", async (_name, lesson, seconds, hindrance) => {
-  expect(await turnOf(lesson)).toEqual([seconds, hindrance]);
+test.each<[string, Lesson, number]>([
+  ["as soon as the reply has been copied", { writes: [0, 20], copied: 23 }, 23],
+  ["10 s after the reply was whole", { writes: [0, 20] }, 30],
+  ["so too when it is asked in between", { writes: [0, 20], asked: 25 }, 30],
+  ["at once after that", { writes: [0, 20], asked: 40 }, 40],
+  ["10 s after one that took long", { writes: [0, 85] }, 95],
+  ["after 3 minutes of what can be no reply", { writes: [0, 999] }, 181],
+])("a question's turn comes %s", async (_name, lesson, seconds) => {
+  expect(await turnOf(lesson)).toEqual([seconds, true]);
 });
 
 const between = (from: number, to: number) => (second: number) =>
   second >= from && second < to ? "Mine" : "";
 
-test.each<[string, Lesson, number, string | null]>([
-  ["until it is emptied", { copied: 3, input: between(2, 20) }, 22, null],
-  ["until it is sent and answered", { copied: 3, input: between(2, 20), writes: [21, 30] }, 40, null],
-  ["until its minute is over", { copied: 3, input: between(2, 99) }, 61, "draft"],
-  ["but not for what stood there before", { copied: 3, input: () => "Old" }, 3, null],
-])("a question waits for what the teacher writes, %s", async (_name, lesson, seconds, hindrance) => {
-  expect(await turnOf(lesson)).toEqual([seconds, hindrance]);
+test.each<[string, Lesson, number, boolean]>([
+  ["until it is emptied", { copied: 3, input: between(2, 20) }, 22, true],
+  ["until it is sent and answered", { copied: 3, input: between(2, 20), writes: [21, 30] }, 40, true],
+  ["until its minute is over", { copied: 3, input: between(2, 999) }, 62, false],
+  ["which begins when he sees it", { copied: 3, input: between(2, 999), hidden: [0, 80] }, 140, false],
+  ["of which he may see a part later", { copied: 3, input: between(2, 999), hidden: [32, 80] }, 110, false],
+  ["which begins after the reply", { input: between(2, 999), writes: [0, 80] }, 140, false],
+  ["or after what can be no reply", { input: between(2, 999), writes: [0, 999] }, 241, false],
+  ["but not for what stood there before", { copied: 3, input: () => "Old" }, 3, true],
+])("a question waits for what the teacher writes, %s", async (_name, lesson, seconds, comes) => {
+  expect(await turnOf(lesson)).toEqual([seconds, comes]);
 });
 
-test("a question that was left in the page is the teacher's to send, whatever he copied and asked meanwhile", async () => {
+test("a question that was left in a page that writes is the teacher's to send, whatever he copied and asked since", async () => {
   let input = "";
-  const page = pageOf({ input: () => input });
+  const page = pageOf({ input: () => input, writes: [0, 99] });
   const turns = createTurns();
   turns.noteQuestion(page, never);
   await turns.take(page, async () => {
@@ -85,6 +90,9 @@ test("a question that was left in the page is the teacher's to send, whatever he
     turns.noteQuestion(page, never);
     return "send-not-ready";
   });
+  expect(await turns.holdsDraft(page)).toBe(true);
+  await vi.advanceTimersByTimeAsync(20_000);
+  turns.noteQuestion(page, never);
   expect(await turns.holdsDraft(page)).toBe(true);
 });
 

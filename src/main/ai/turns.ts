@@ -5,7 +5,7 @@ import type { ChatPage } from "./chatPage.ts";
 import type { Outcome } from "./composers.ts";
 import { pageScript } from "./pageScripts.ts";
 import { isWriting } from "./readers.ts";
-import { poll } from "./replyWaits.ts";
+import { longestWaitMs, poll, replyPollMs } from "./replyWaits.ts";
 import { asRecord } from "./requests.ts";
 
 /** A page gives only its latest reply, so the next question leaves it for so long to who wants to copy it. */
@@ -16,8 +16,8 @@ const followMs = 500;
 /** While nobody waits for the page, it may be busy for long and isn't taken for one that hangs. */
 const busyMs = 22_000;
 
-/** What keeps a question from the page: a reply that is being written, or words of the teacher's in the input. */
-type Hindrance = "writing" | "draft";
+/** Some think for a minute before they write. What looks like that for longer may be no sign of it. */
+const longestReplyMs = 3 * 60_000;
 
 async function inputContent(page: ChatPage): Promise<InputContent | null> {
   const { words, pictures } = asRecord(await page.run(pageScript("inputContent")));
@@ -44,22 +44,23 @@ export function createTurns() {
     return (now.words !== "" && now.words !== before.words) || now.pictures > before.pictures;
   }
 
-  async function look(page: ChatPage): Promise<Hindrance | null> {
+  /** What keeps a question from the page: a reply that is being written, and words of the teacher's in the input. */
+  async function look(page: ChatPage): Promise<{ writing: boolean; drafted: boolean }> {
     // One that doesn't answer at once may be busy with writing.
     const writing = await isWriting(page).catch(() => (page.url() ? "silent" : false));
     if (writing) keepFor(copyMs);
-    if (writing !== "silent" && (await holdsDraft(page).catch(() => false))) {
-      keepFor(signMs);
-      return "draft";
-    }
-    return writing ? "writing" : null;
+    const drafted = writing !== "silent" && (await holdsDraft(page).catch(() => false));
+    if (drafted) keepFor(signMs);
+    return { writing: writing !== false, drafted };
   }
 
   /** So it is known since when the reply is whole. */
   async function follow(page: ChatPage): Promise<void> {
-    for (const own = turn; own === turn && !isFree(); await wait(followMs)) {
+    const own = turn;
+    do {
       if (await isWriting(page, busyMs).catch(() => false)) keepFor(copyMs);
-    }
+      await wait(followMs);
+    } while (own === turn && !isFree());
   }
 
   return {
@@ -71,17 +72,25 @@ export function createTurns() {
       if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
     },
 
-    /** Until the page is free for a question. Once its time is over, tells what still keeps it from there. */
-    waitForTurn: (
-      page: ChatPage,
-      time: AbortSignal,
-      job: AbortSignal,
-    ): Promise<Hindrance | null | undefined> =>
-      poll(page, Number.POSITIVE_INFINITY, job, async () => {
-        const hindrance = await look(page);
-        if (hindrance && time.aborted) return hindrance;
-        return isFree() ? null : undefined;
-      }),
+    /**
+     * Until the page is free for a question. False when the teacher's words have kept it from there for too long. Time in
+     * which he doesn't see them isn't counted: he can't finish them then.
+     */
+    async waitForTurn(page: ChatPage, isSeen: () => boolean, job: AbortSignal): Promise<boolean> {
+      let [writingMs, draftedMs] = [0, 0];
+      const isFreed = await poll(page, Number.POSITIVE_INFINITY, job, async () => {
+        const { writing, drafted } = await look(page);
+        writingMs = writing ? writingMs + replyPollMs : 0;
+        if (writing && writingMs < longestReplyMs) return undefined;
+        if (!drafted) {
+          draftedMs = 0;
+          return writing || isFree() || undefined;
+        }
+        if (isSeen()) draftedMs += replyPollMs;
+        return draftedMs < longestWaitMs ? undefined : false;
+      });
+      return isFreed !== false;
+    },
 
     /** Has the page for as long as the question is on its way into it. */
     async take(page: ChatPage, send: () => Promise<Outcome>): Promise<Outcome> {
@@ -90,8 +99,9 @@ export function createTurns() {
       const outcome = await send().finally(() => {
         own.freeAt = 0;
       });
-      if (outcome === "sent" && own === turn) {
-        keepFor(copyMs);
+      if (own === turn) {
+        if (outcome === "sent") keepFor(copyMs);
+        // One that wasn't sent may have met a reply that takes very long.
         void follow(page);
       }
       return outcome;

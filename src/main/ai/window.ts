@@ -46,7 +46,7 @@ export function createAiWindow({ board, icon, portal, portalUrl, running }: AiWi
     return { page, portal: address, loaded };
   }
 
-  /** Title and bar get their texts; a warning that the bar still shows goes. Done when they can be read. */
+  /** Title and bar get their texts; a warning that was read goes. Done when they can be read. */
   async function label(copy: AiBarCopy | null): Promise<void> {
     const { bar, setTitle } = ensure();
     if (copy) title.note(copy.title);
