@@ -323,6 +323,19 @@ test("with one pen for each board, of a finger and a pen that land together far 
   expect(strokes()).toEqual([[290, 380]]);
 });
 
+test("with one pen for each board, a short line stays though a finger takes the pen that landed right after it", () => {
+  const { settings, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  for (let ms = 0; ms <= 150; ms += 10) {
+    const [way, pressed] = [ms / 10_000, ms < 150];
+    const points = [point(0, 0.3 + way, 0.5, pen, pressed)];
+    if (ms >= 30) points.push(point(1, 0.4 + way, 0.5, 150, pressed));
+    sendFrame({ deviceIndex: 1, points });
+    vi.advanceTimersByTime(10);
+  }
+  expect(strokes()).toHaveLength(2);
+});
+
 test("with one pen for each board, a fingertip that lands like a pen right after the pen doesn't end its line", () => {
   const { settings, point, strokes } = setUp();
   settings.subBoardSinglePoint = true;
