@@ -142,7 +142,11 @@ export function createBoardContacts<Own extends string = never>(
     if (kind === "undecided" || kind === "resting") return kind;
     const elsewhere = host.diverted(deviceIndex);
     if (kind === "draft") return host.drafts(size, elsewhere) ? "pen" : "undecided";
-    if (diverted || !elsewhere) return host.begin(kind, touch, size);
+    if (diverted || !elsewhere) {
+      const begun = host.begin(kind, touch, size);
+      // Nobody wipes what he didn't see. It isn't put to rest, or the fingertips that it takes along would write.
+      return diverted && begun === "eraser" ? "undecided" : begun;
+    }
     // A draft writes on when its page is back.
     return role === "pen" && kind === "pen" ? "pen" : "resting";
   }

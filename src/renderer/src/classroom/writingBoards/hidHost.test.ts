@@ -200,7 +200,10 @@ describe("writing", () => {
     },
   );
 
-  test.each([80, felt])("two who begin at once on another page both do, %i tenths of a mm thick", (size) => {
+  test.each([
+    ["both write", 80, 4],
+    ["wipe nothing that they didn't see", felt, 2],
+  ])("two who begin at once on another page bring the first one back and %s", (_, size, count) => {
     const { doc, write, touch, lift, strokes } = setUp();
     for (const board of [1, 2]) write(board, 0, 0.4, 0.41);
     doc.pageIndex = 2;
@@ -209,7 +212,7 @@ describe("writing", () => {
       vi.advanceTimersByTime(20);
     }
     for (const board of [1, 2]) lift(board, 1, 0.5);
-    expect(strokes()).toHaveLength(size === felt ? 0 : 4);
+    expect([doc.pageIndex, strokes().length]).toEqual([0, count]);
   });
 
   test("a pen whose lift was never reported brings no page back long afterwards", () => {
