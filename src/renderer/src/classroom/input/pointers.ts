@@ -1,4 +1,5 @@
 import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
+import { samplesOf } from "../../ink/pointerSamples.ts";
 import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
 
 interface PointersHost<Work> {
@@ -7,6 +8,8 @@ interface PointersHost<Work> {
    * every finger is as good as a pen, and begins at its press.
    */
   handPx?(): number | undefined;
+  /** Whether all that touches goes to work, the palm beside the fingertips too. */
+  wholeHand?(): boolean;
   /** Before the place of a pointer is asked for. */
   catchUp?(): void;
   /** One has shown what it is, and is about to go to work. */
@@ -16,7 +19,7 @@ interface PointersHost<Work> {
   go(work: Work, event: PointerEvent): void;
   /** It has `lifted` there, or is gone and was seen there last. */
   end(work: Work, last: PointerEvent, lifted: boolean): void;
-  /** It turns out to belong to a hand, perhaps before it was sure to write at all. */
+  /** It turns out to belong to a hand, perhaps while it was only a `draft` and had hardly begun. */
   takeBack(work: Work, last: PointerEvent, draft: boolean): void;
   /** Whether nobody else can do the same meanwhile. */
   alone(work: Work): boolean;
@@ -30,9 +33,15 @@ interface Pointer<Work> {
   work: Work | undefined;
   /** Goes to work again with its next move. */
   paused: boolean;
+  press: PointerEvent;
+  /** Whether it has ever gone farther from there than a hand that leans. */
+  far: boolean;
   /** A cancelled pointer reports no place; it ends where it was last seen. */
   last: PointerEvent;
 }
+
+/** A hand that leans only slides into its place, and goes less far, in px. */
+const leanPx = 40;
 
 /** Mouse, touch and screen pens on a part of the page: who works there, and who only leans. */
 interface Pointers<Work> {
@@ -57,7 +66,8 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
       const { clientX: x, clientY: y, pointerType, type, width, height } = event;
       // What lands without a size is as fine as a pen. Later it is as large as it was.
       const lands = type === "pointerdown" && pointerType === "touch" && contactSizeAvailable();
-      const known = pointerType === "pen" || lands || screenContactSize(event) > 0;
+      // Without sizes nothing is taken for the hand beside something finer.
+      const known = !host.wholeHand?.() && (pointerType === "pen" || lands || screenContactSize(event) > 0);
       return { x, y, width: known ? width : 0, height: known ? height : 0 };
     },
     sizeOf: (thickness, event) => screenContactKind(thickness, event, down.get(event.pointerId)?.handPx),
@@ -100,7 +110,15 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     if (pointerType === "pen") makeWay();
     const key = String(pointerId);
     const handPx = host.handPx?.();
-    down.set(pointerId, { kind: "undecided", handPx, work: undefined, paused: false, last: event });
+    down.set(pointerId, {
+      kind: "undecided",
+      handPx,
+      work: undefined,
+      paused: false,
+      press: event,
+      far: false,
+      last: event,
+    });
     hands.forget(key);
     hands.follow(key, 0, event);
   }
@@ -111,8 +129,11 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
       host.hover?.(event);
       return;
     }
-    const { work, paused } = pointer;
+    const { work, paused, press } = pointer;
     pointer.last = event;
+    pointer.far ||= samplesOf(event).some(
+      ({ clientX, clientY }) => Math.hypot(clientX - press.clientX, clientY - press.clientY) >= leanPx,
+    );
     hands.follow(String(event.pointerId), 0, event);
     if (paused && pointer.paused) {
       pointer.paused = false;
@@ -131,9 +152,9 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     const pointer = down.get(pointerId);
     down.delete(pointerId);
     if (!pointer?.work) return;
-    const { work, handPx, last } = pointer;
+    const { work, handPx, far, last } = pointer;
     // The system takes the fingers away as a screen pen comes near, since they lean there.
-    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, false);
+    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, !far);
     else host.end(work, lifted ? event : last, lifted);
   }
 
