@@ -338,13 +338,19 @@ it("drops what a finger drags when the system takes it away, as it does with the
   expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
 });
 
-it("leaves the selection to a screen pen whose hand leans far away", async () => {
+it("leaves the selection to whoever comes after a hand that leans far away", async () => {
   await addText();
   await use("select");
-  await fingers("Start", [1, 750, 480, 60]);
+  const hand: [number, number, number, number] = [1, 750, 480, 60];
+  await fingers("Start", hand);
   await hands.pen([400, 250], [500, 250]);
   await fingers("End");
-  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBeCloseTo(500);
+  await fingers("Start", hand);
+  await fingers("Start", hand, [2, 500, 250, 20]);
+  for (let y = 260; y <= 350; y += 10) await fingers("Move", hand, [2, 500, y, 20]);
+  await fingers("End");
+  const [text] = await board.evaluate(({ doc }) => doc.pages[0]!.texts);
+  expect([text!.centerX, text!.centerY].map(Math.round)).toEqual([500, 350]);
 });
 
 it("opens a text for two taps of a finger, with no word of it selected", async () => {

@@ -39,8 +39,8 @@ export interface PenGuide {
 
 /** The tools that may take a pointer before pen and eraser do; they join the page after the input is bound. */
 export interface PointerTakers {
-  /** `active` while the next drag draws a shape. */
-  shape?: PointerTaker & { active(): boolean };
+  /** `active` from the choice of a shape until it is drawn. */
+  shape?: PointerTaker & { active(): boolean; isDragging(): boolean };
   /** `finish` keeps what an instrument is drawing by itself; `letGo` also leaves the others where they are dragged. */
   ruler?: PenGuide & { finish(): void; letGo(): void };
 }
@@ -120,7 +120,11 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   let wetStale = false;
   let dryStale = false;
 
-  const inks = () => host.getTool() === "pen" && settings.inkTool !== "laser" && !takers.shape?.active();
+  /** Whether what is pressed next may write. Beside somebody who draws a shape others do. */
+  const inks = () =>
+    host.getTool() === "pen" &&
+    settings.inkTool !== "laser" &&
+    (!takers.shape?.active() || takers.shape.isDragging());
   const erasers = () => pointers.works().filter((role) => role.kind === "eraser");
 
   function samplesAt(event: PointerEvent): StrokePoint[] {
@@ -198,9 +202,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     // A hand that was there before the tool was chosen.
     if (wipes && !inks()) return undefined;
     if (takers.shape?.down(event)) return { kind: "shape" };
-    // Beside somebody who draws it others may write, but not with the hand.
-    if (takers.shape?.active() && screenContactSize(event) >= settings.mainScreenEraserThreshold)
-      return undefined;
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
     // The hand has measured at least as much, whatever this event tells.

@@ -42,6 +42,22 @@ interface Pointer<Work> {
 
 /** A hand that leans only slides into its place, and goes less far, in px. */
 const leanPx = 40;
+/** Whoever means to drag something has begun by then. */
+const leanMs = 1000;
+
+/** Whether the one is the hand beside the other. Where a size isn't reported nobody can tell. */
+function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
+  const size = screenContactSize(other);
+  return size > 0 && screenContactSize(one) > 2 * size;
+}
+
+/** Whether a touch only leans there, seen from what is pressed next. */
+function onlyLeans({ press, far, last }: Pointer<unknown>, next: PointerEvent): boolean {
+  if (far || last.pointerType !== "touch") return false;
+  if (next.pointerType === "pen" || dwarfs(last, next)) return true;
+  // The fingertips of a hand are as fine as others, and show it by the time.
+  return !dwarfs(next, last) && next.timeStamp - press.timeStamp >= leanMs;
+}
 
 /** Mouse, touch and screen pens on a part of the page: who works there, and who only leans. */
 interface Pointers<Work> {
@@ -95,10 +111,10 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     for (const event of more) host.go(pointer.work, event);
   }
 
-  /** A screen pen's hand leans anywhere. Most systems take it away themselves; else it would keep the pen out. */
-  function makeWay(): void {
-    for (const [pointerId, { work, last }] of down) {
-      if (!work || last.pointerType !== "touch" || !host.alone(work)) continue;
+  /** A hand that leans anywhere has begun something as it landed, and would keep everybody else out. */
+  function makeWay(next: PointerEvent): void {
+    for (const [pointerId, pointer] of down) {
+      if (!pointer.work || !host.alone(pointer.work) || !onlyLeans(pointer, next)) continue;
       hands.rest(String(pointerId));
       become(String(pointerId), "resting", []);
     }
@@ -107,7 +123,7 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
   function press(event: PointerEvent): void {
     const { pointerId, pointerType, button } = event;
     if (pointerType === "mouse" && button !== 0) return;
-    if (pointerType === "pen") makeWay();
+    makeWay(event);
     const key = String(pointerId);
     const handPx = host.handPx?.();
     down.set(pointerId, {
