@@ -353,6 +353,14 @@ it("leaves the selection to whoever comes after a hand that leans far away", asy
   expect([text!.centerX, text!.centerY].map(Math.round)).toEqual([500, 350]);
 });
 
+it("knows that the button is up again after a double click that has opened a text", async () => {
+  await addText();
+  await use("select");
+  await page.mouse.dblclick(400, 250);
+  await page.locator("#page-text-edit").waitFor();
+  expect(await board.evaluate(({ drawing }) => drawing())).toBe(false);
+});
+
 it("opens a text for two taps of a finger, with no word of it selected", async () => {
   await use("select");
   await addText();

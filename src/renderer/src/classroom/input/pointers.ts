@@ -90,6 +90,11 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     become,
   });
 
+  function forget(pointerId: number): void {
+    hands.forget(String(pointerId));
+    down.delete(pointerId);
+  }
+
   /** It has shown what it is, and does so from its press on. */
   function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
     const pointerId = Number(key);
@@ -105,9 +110,14 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
     host.land?.(first);
     pointer.work = host.begin(first, kind === "eraser");
-    if (!pointer.work) return;
     // The browser itself leaves every finger to what it has pressed.
-    if (first.pointerType !== "touch") area.setPointerCapture(pointerId);
+    const isFinger = first.pointerType === "touch";
+    if (!pointer.work) {
+      // The lift of others may go elsewhere, as to the text that they have opened.
+      if (!isFinger) forget(pointerId);
+      return;
+    }
+    if (!isFinger) area.setPointerCapture(pointerId);
     for (const event of more) host.go(pointer.work, event);
   }
 
@@ -161,12 +171,10 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
 
   function release(event: PointerEvent): void {
     const { pointerId } = event;
-    const key = String(pointerId);
     const lifted = event.type === "pointerup";
-    if (down.has(pointerId) && lifted) hands.lift(key);
-    hands.forget(key);
+    if (down.has(pointerId) && lifted) hands.lift(String(pointerId));
     const pointer = down.get(pointerId);
-    down.delete(pointerId);
+    forget(pointerId);
     if (!pointer?.work) return;
     const { work, handPx, far, last } = pointer;
     // The system takes the fingers away as a screen pen comes near, since they lean there.
