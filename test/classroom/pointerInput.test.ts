@@ -172,6 +172,38 @@ describe("erasing", () => {
     expect(await undoAll(board)).toBe(2);
   });
 
+  it("wipes with the whole hand, also beside its fingertips", async () => {
+    const hand = (x: number): Parameters<typeof fingers>[1][] => [
+      [1, x, 100, 70],
+      [2, x - 20, 10, 14],
+    ];
+    await fingers("Start", hand(300)[0]!);
+    await fingers("Start", ...hand(300));
+    for (let x = 310; x <= 500; x += 10) await fingers("Move", ...hand(x));
+    await fingers("End");
+    const [before, after] = (await strokes()).map(ends);
+    expect(after![0]![0]! - before![1]![0]!).toBeGreaterThan(200);
+  });
+
+  it("gives back what a leaning hand has wiped when the system takes it away, as it does beside a screen pen", async () => {
+    const left = [];
+    for (const way of [20, 100]) {
+      const hand = (x: number): Parameters<typeof fingers>[1][] => [
+        [1, x, 100, 60],
+        [2, x + 90, 100, 14],
+      ];
+      await fingers("Start", hand(300)[0]!);
+      await fingers("Start", ...hand(300));
+      for (let x = 300; x <= 300 + way; x += 10) await fingers("Move", ...hand(x));
+      await fingers("Cancel");
+      await page.evaluate(() => new Promise(requestAnimationFrame));
+      left.push((await strokes()).length);
+    }
+    expect(left[0]).toBe(1);
+    expect(left[1]).toBeGreaterThan(1);
+    expect(await undoAll(board)).toBe(2);
+  });
+
   it("leaves alone what others write behind it", async () => {
     await page.mouse.move(300, 100);
     await page.mouse.down();
@@ -297,45 +329,36 @@ describe("what every finger does", () => {
   });
 });
 
-describe("what a hand has begun before its pen", () => {
-  beforeEach(async () => {
-    await hands.mouse([100, 100], [700, 100]);
-  });
-
-  it("is wiped no more", async () => {
-    await use("eraser");
-    await fingers("Start", [1, 400, 100, 60]);
-    expect(await strokes()).toHaveLength(2);
-    await fingers("Start", [1, 400, 100, 60], [2, 350, 300]);
-    expect(await strokes()).toHaveLength(1);
-    await fingers("End", [1, 400, 100, 60]);
-    await fingers("End");
-    expect(await strokes()).toHaveLength(1);
-    expect(await undoAll(board)).toBe(1);
-  });
-
-  it("is back in its place when the system takes the hand away, as it does for a screen pen", async () => {
-    await use("eraser");
-    await fingers("Start", [1, 400, 100, 60]);
-    expect(await strokes()).toHaveLength(2);
-    await fingers("Cancel");
-    await expect.poll(strokes).toHaveLength(1);
-    await addText();
-    await use("select");
-    await fingers("Start", [1, 400, 250, 60]);
-    for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, 60]);
-    await fingers("Cancel");
-    expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
-  });
-});
-
-it("leaves the selection to a screen pen whose hand leans far away", async () => {
+it("drops what a finger drags when the system takes it away, as it does with the hand of a screen pen", async () => {
   await addText();
   await use("select");
-  await fingers("Start", [1, 750, 480, 60]);
+  await fingers("Start", [1, 400, 250, 60]);
+  for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, 60]);
+  await fingers("Cancel");
+  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
+});
+
+it("leaves the selection to whoever comes after a hand that leans far away", async () => {
+  await addText();
+  await use("select");
+  const hand: [number, number, number, number] = [1, 750, 480, 60];
+  await fingers("Start", hand);
   await hands.pen([400, 250], [500, 250]);
   await fingers("End");
-  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBeCloseTo(500);
+  await fingers("Start", hand);
+  await fingers("Start", hand, [2, 500, 250, 20]);
+  for (let y = 260; y <= 350; y += 10) await fingers("Move", hand, [2, 500, y, 20]);
+  await fingers("End");
+  const [text] = await board.evaluate(({ doc }) => doc.pages[0]!.texts);
+  expect([text!.centerX, text!.centerY].map(Math.round)).toEqual([500, 350]);
+});
+
+it("knows that the button is up again after a double click that has opened a text", async () => {
+  await addText();
+  await use("select");
+  await page.mouse.dblclick(400, 250);
+  await page.locator("#page-text-edit").waitFor();
+  expect(await board.evaluate(({ drawing }) => drawing())).toBe(false);
 });
 
 it("opens a text for two taps of a finger, with no word of it selected", async () => {

@@ -6,7 +6,8 @@ let program: Program;
 let hands: Hands;
 
 beforeAll(async () => {
-  program = await startProgram();
+  // Only there the page is told how large a touch is.
+  program = await startProgram({ userAgent: "Windows NT 10.0" });
   hands = await useHands(await program.board());
 });
 afterAll(() => program.stop());
@@ -85,6 +86,14 @@ test("beside a shape under way a second hand writes, and a menu that it opens dr
     [800, 300],
     [800, 300],
   ]);
+  // The fingertips of one that leans don't.
+  const devices = await page.context().newCDPSession(page);
+  const leaning = [
+    { id: 1, x: 600, y: 650, radiusX: 30, radiusY: 30 },
+    { id: 2, x: 580, y: 560, radiusX: 7, radiusY: 7 },
+  ];
+  await devices.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: leaning });
+  await devices.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   const menu = (await page.locator("#toolbar [data-command=menu]").boundingBox())!;
   await hands.touch([[menu.x + 20, menu.y + 20]]);
   await preview().waitFor({ state: "hidden" });

@@ -180,9 +180,9 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
   ["who wipes with care wipes too", { felt: line(50, 0, 2000, 0, 22) }, { felt: "eraser from 0" }],
   ["a belly that sways wipes nothing", { belly: line(200, 0, 1000, 0, 40) }, { belly: "resting" }],
   [
-    "a finger that lands as finely as a pen writes no less than others",
-    { finger: { ...line(0, 0, 500, 0, 50), size: [3, 10], growsMs: 50 } },
-    { finger: "pen from 0" },
+    "what lands as finely as a pen and turns out to be thicker writes on, however slowly",
+    { pen: { ...line(0, 0, 500, 0, 10), size: [3, 10], growsMs: 30 } },
+    { pen: "pen at once" },
   ],
   [
     "the fingertips of a flat hand write nothing, though they land finely and lift last",

@@ -252,7 +252,9 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
         .filter(isHand)
         // What a wiping hand holds turns with it.
         .every((hand) => leaves(Math.max(strideMm, hand.kind === "eraser" ? gone(hand) / 4 : 0))(hand));
-    return goesItsWay && (own(contact) >= wipeMm || now >= after) ? pen : "undecided";
+    if (goesItsWay && (own(contact) >= wipeMm || now >= after)) return pen;
+    // The ink of a thick pen that landed lightly stays where there is no hand that it could be a finger of.
+    return contact.kind === "draft" && others.length === 0 ? "draft" : "undecided";
   }
 
   /** What it was that has lifted before it showed. */

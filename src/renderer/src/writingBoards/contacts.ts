@@ -59,7 +59,7 @@ export interface BoardContacts<Role> {
   role(key: string): Role | undefined;
   /** Whether some contact on the board, or on any, has the role. One that its board keeps silent about is gone. */
   any(role: Role, deviceIndex?: number): boolean;
-  /** Those on the contact's board that landed before it and have the role, and whether they surely had it by then. */
+  /** Those on the contact's board that landed before it and have the role, and whether that was sure before this report. */
   earlier(role: Role, key: string): { key: string; sure: boolean }[];
   /** Whether something that landed there after it surely has the role. */
   overtaken(role: Role, key: string): boolean;
@@ -81,7 +81,6 @@ export interface BoardContacts<Role> {
 
 interface Contact<Role> {
   role: Role;
-  landed: number;
   /** When it showed what it is. Until then a pen is a draft. */
   sure: number;
   deviceIndex: number;
@@ -143,7 +142,11 @@ export function createBoardContacts<Own extends string = never>(
     if (kind === "undecided" || kind === "resting") return kind;
     const elsewhere = host.diverted(deviceIndex);
     if (kind === "draft") return host.drafts(size, elsewhere) ? "pen" : "undecided";
-    if (diverted || !elsewhere) return host.begin(kind, touch, size);
+    if (diverted || !elsewhere) {
+      const begun = host.begin(kind, touch, size);
+      // Nobody wipes what he didn't see. It isn't put to rest, or the fingertips that it takes along would write.
+      return diverted && begun === "eraser" ? "undecided" : begun;
+    }
     // A draft writes on when its page is back.
     return role === "pen" && kind === "pen" ? "pen" : "resting";
   }
@@ -201,11 +204,13 @@ export function createBoardContacts<Own extends string = never>(
       ),
     earlier(role, key) {
       const keys = [...contacts.keys()];
-      const { landed } = contacts.get(key)!;
       return keys
         .slice(0, keys.indexOf(key))
         .filter((other) => does(role, other, key))
-        .map((other) => ({ key: other, sure: contacts.get(other)!.sure <= landed }));
+        .map((other) => {
+          const { sure, heard } = contacts.get(other)!;
+          return { key: other, sure: sure < heard };
+        });
     },
     overtaken(role, key) {
       const keys = [...contacts.keys()];
@@ -222,7 +227,6 @@ export function createBoardContacts<Own extends string = never>(
       if (lands && paused && !rests) return;
       const contact = contacts.get(key) ?? {
         role: rests ? "resting" : "undecided",
-        landed: performance.now(),
         sure: Number.POSITIVE_INFINITY,
         deviceIndex,
         diverted: host.diverted(deviceIndex),

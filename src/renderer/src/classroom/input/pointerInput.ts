@@ -1,9 +1,9 @@
-import type { BoardDocument, LiveStroke, Point, Stroke, StrokePoint } from "../../document/document.ts";
+import type { BoardDocument, LiveStroke, Point, StrokePoint } from "../../document/document.ts";
 import type { BoardHistory } from "../../document/history.ts";
 import { currentPage } from "../../document/pages.ts";
 import { stretching } from "../../document/vector.ts";
 import { boardZoomScale, laidOutRect, screenToBoard } from "../../document/zoom.ts";
-import { createEraserTool, type EraserTool } from "../../ink/eraserTool.ts";
+import { createEraserTool } from "../../ink/eraserTool.ts";
 import type { LiveInk } from "../../ink/liveInk.ts";
 import type { PenTool } from "../../ink/penTool.ts";
 import { pointerKind, pressureOf, samplesOf } from "../../ink/pointerSamples.ts";
@@ -12,6 +12,7 @@ import { penWidth } from "../../ink/width.ts";
 import type { Tool } from "../commands.ts";
 import { screenContactSize } from "../contactSize.ts";
 import type { BoardSettings } from "../settings.ts";
+import { createEraserGesture, type Eraser } from "./eraserGesture.ts";
 import type { LaserLayer } from "./laser.ts";
 import { watchPointers } from "./pointers.ts";
 
@@ -38,8 +39,8 @@ export interface PenGuide {
 
 /** The tools that may take a pointer before pen and eraser do; they join the page after the input is bound. */
 export interface PointerTakers {
-  /** `active` while the next drag draws a shape. */
-  shape?: PointerTaker & { active(): boolean };
+  /** `active` from the choice of a shape until it is drawn. */
+  shape?: PointerTaker & { active(): boolean; isDragging(): boolean };
   /** `finish` keeps what an instrument is drawing by itself; `letGo` also leaves the others where they are dragged. */
   ruler?: PenGuide & { finish(): void; letGo(): void };
 }
@@ -80,14 +81,10 @@ interface PointerInput {
   rescale(scale: Point): void;
 }
 
-interface Wiping {
+interface Wiping extends Eraser {
   kind: "eraser";
   /** How wide the hand is that wipes, in px; the eraser itself is as wide as it is set. */
   handPx: number;
-  eraser: EraserTool;
-  path: Point[];
-  /** The strokes before it cut any, and what it has left of them. */
-  cut?: { whole: Stroke[]; left: Stroke[]; count: number };
 }
 
 /** What a pointer does from its press to its release. */
@@ -105,6 +102,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   const { pen, ink, doc, history, settings, view, laser, selection, takers } = host;
   const pointers = watchPointers<Role>(canvas, {
     handPx: () => (inks() ? settings.mainScreenEraserThreshold : undefined),
+    wholeHand: () => host.getTool() === "eraser",
     catchUp: host.catchUp,
     land() {
       host.commitTexts();
@@ -117,13 +115,16 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     alone: drags,
     hover: selection.move,
   });
-  /** The erasers that are down at the same time share an undo step. */
-  let erasing = {};
+  const wipe = createEraserGesture({ doc, history, onChange: () => (dryStale = true) });
   let frame = 0;
   let wetStale = false;
   let dryStale = false;
 
-  const inks = () => host.getTool() === "pen" && settings.inkTool !== "laser" && !takers.shape?.active();
+  /** Whether what is pressed next may write. Beside somebody who draws a shape others do. */
+  const inks = () =>
+    host.getTool() === "pen" &&
+    settings.inkTool !== "laser" &&
+    (!takers.shape?.active() || takers.shape.isDragging());
   const erasers = () => pointers.works().filter((role) => role.kind === "eraser");
 
   function samplesAt(event: PointerEvent): StrokePoint[] {
@@ -165,23 +166,11 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     schedulePaint();
   }
 
-  /** Whether nobody else has written or wiped on the page since. */
-  const isNewest = ({ cut }: Wiping) =>
-    cut !== undefined && cut.left === currentPage(doc).strokes && cut.left.length === cut.count;
-
   /** A hand leaves alone what stands beside it. */
   const radiusOf = ({ handPx }: Wiping) => Math.min(settings.eraserRadius, handPx / 2 / boardZoomScale());
 
   function erase(wiping: Wiping, samples: readonly Point[]): void {
-    const page = currentPage(doc);
-    const left = wiping.eraser.apply(page.strokes, wiping.eraser.extend(wiping.path, samples));
-    if (left) {
-      history.remember(doc, erasing);
-      const whole = (isNewest(wiping) && wiping.cut?.whole) || page.strokes;
-      wiping.cut = { whole, left, count: left.length };
-      page.strokes = left;
-      dryStale = true;
-    }
+    wipe.erase(wiping, samples);
     schedulePaint();
   }
 
@@ -213,9 +202,6 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     // A hand that was there before the tool was chosen.
     if (wipes && !inks()) return undefined;
     if (takers.shape?.down(event)) return { kind: "shape" };
-    // Beside somebody who draws it others may write, but not with the hand.
-    if (takers.shape?.active() && screenContactSize(event) >= settings.mainScreenEraserThreshold)
-      return undefined;
     if (tool === "select") return selection.down(event) ? { kind: "selection" } : undefined;
     const samples = samplesAt(event);
     // The hand has measured at least as much, whatever this event tells.
@@ -290,7 +276,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
         break;
       case "eraser":
         erase(role, samples);
-        if (erasers().length === 0) erasing = {};
+        if (erasers().length === 0) wipe.finish();
         redraw();
     }
   }
@@ -306,12 +292,8 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
     } else if (draft && role.kind === "highlighter") {
       pen.end(role.pointerId);
       redraw();
-    } else if (role.kind === "eraser" && !inks()) {
-      if (isNewest(role)) currentPage(doc).strokes = role.cut!.whole;
-      history.forget(doc);
-      dryStale = true;
-      redraw();
     } else {
+      if (draft && role.kind === "eraser") wipe.giveBack(role);
       end(role, last, false);
     }
   }
@@ -330,7 +312,7 @@ export function bindInput(canvas: HTMLCanvasElement, host: PointerInputHost): Po
   function clear(): void {
     for (const role of pointers.works()) if (role.kind === "pen") takers.ruler?.end(role.pointerId);
     pointers.clear();
-    erasing = {};
+    wipe.finish();
     ink.clear();
     pen.clear();
     laser.clear();

@@ -1,4 +1,5 @@
 import { type ContactKind, createPensAndHands } from "../../ink/pensAndHands.ts";
+import { samplesOf } from "../../ink/pointerSamples.ts";
 import { contactSizeAvailable, screenContactKind, screenContactSize } from "../contactSize.ts";
 
 interface PointersHost<Work> {
@@ -7,6 +8,8 @@ interface PointersHost<Work> {
    * every finger is as good as a pen, and begins at its press.
    */
   handPx?(): number | undefined;
+  /** Whether all that touches goes to work, the palm beside the fingertips too. */
+  wholeHand?(): boolean;
   /** Before the place of a pointer is asked for. */
   catchUp?(): void;
   /** One has shown what it is, and is about to go to work. */
@@ -16,7 +19,7 @@ interface PointersHost<Work> {
   go(work: Work, event: PointerEvent): void;
   /** It has `lifted` there, or is gone and was seen there last. */
   end(work: Work, last: PointerEvent, lifted: boolean): void;
-  /** It turns out to belong to a hand, perhaps before it was sure to write at all. */
+  /** It turns out to belong to a hand, perhaps while it was only a `draft` and had hardly begun. */
   takeBack(work: Work, last: PointerEvent, draft: boolean): void;
   /** Whether nobody else can do the same meanwhile. */
   alone(work: Work): boolean;
@@ -30,8 +33,30 @@ interface Pointer<Work> {
   work: Work | undefined;
   /** Goes to work again with its next move. */
   paused: boolean;
+  press: PointerEvent;
+  /** Whether it has ever gone farther from there than a hand that leans. */
+  far: boolean;
   /** A cancelled pointer reports no place; it ends where it was last seen. */
   last: PointerEvent;
+}
+
+/** A hand that leans only slides into its place, and goes less far, in px. */
+const leanPx = 40;
+/** Whoever means to drag something has begun by then. */
+const leanMs = 1000;
+
+/** Whether the one is the hand beside the other. Where a size isn't reported nobody can tell. */
+function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
+  const size = screenContactSize(other);
+  return size > 0 && screenContactSize(one) > 2 * size;
+}
+
+/** Whether a touch only leans there, seen from what is pressed next. */
+function onlyLeans({ press, far, last }: Pointer<unknown>, next: PointerEvent): boolean {
+  if (far || last.pointerType !== "touch") return false;
+  if (next.pointerType === "pen" || dwarfs(last, next)) return true;
+  // The fingertips of a hand are as fine as others, and show it by the time.
+  return !dwarfs(next, last) && next.timeStamp - press.timeStamp >= leanMs;
 }
 
 /** Mouse, touch and screen pens on a part of the page: who works there, and who only leans. */
@@ -57,12 +82,18 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
       const { clientX: x, clientY: y, pointerType, type, width, height } = event;
       // What lands without a size is as fine as a pen. Later it is as large as it was.
       const lands = type === "pointerdown" && pointerType === "touch" && contactSizeAvailable();
-      const known = pointerType === "pen" || lands || screenContactSize(event) > 0;
+      // Without sizes nothing is taken for the hand beside something finer.
+      const known = !host.wholeHand?.() && (pointerType === "pen" || lands || screenContactSize(event) > 0);
       return { x, y, width: known ? width : 0, height: known ? height : 0 };
     },
     sizeOf: (thickness, event) => screenContactKind(thickness, event, down.get(event.pointerId)?.handPx),
     become,
   });
+
+  function forget(pointerId: number): void {
+    hands.forget(String(pointerId));
+    down.delete(pointerId);
+  }
 
   /** It has shown what it is, and does so from its press on. */
   function become(key: string, kind: ContactKind, way: readonly PointerEvent[]): void {
@@ -79,16 +110,21 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
     host.land?.(first);
     pointer.work = host.begin(first, kind === "eraser");
-    if (!pointer.work) return;
     // The browser itself leaves every finger to what it has pressed.
-    if (first.pointerType !== "touch") area.setPointerCapture(pointerId);
+    const isFinger = first.pointerType === "touch";
+    if (!pointer.work) {
+      // The lift of others may go elsewhere, as to the text that they have opened.
+      if (!isFinger) forget(pointerId);
+      return;
+    }
+    if (!isFinger) area.setPointerCapture(pointerId);
     for (const event of more) host.go(pointer.work, event);
   }
 
-  /** A screen pen's hand leans anywhere. Most systems take it away themselves; else it would keep the pen out. */
-  function makeWay(): void {
-    for (const [pointerId, { work, last }] of down) {
-      if (!work || last.pointerType !== "touch" || !host.alone(work)) continue;
+  /** A hand that leans anywhere has begun something as it landed, and would keep everybody else out. */
+  function makeWay(next: PointerEvent): void {
+    for (const [pointerId, pointer] of down) {
+      if (!pointer.work || !host.alone(pointer.work) || !onlyLeans(pointer, next)) continue;
       hands.rest(String(pointerId));
       become(String(pointerId), "resting", []);
     }
@@ -97,10 +133,18 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
   function press(event: PointerEvent): void {
     const { pointerId, pointerType, button } = event;
     if (pointerType === "mouse" && button !== 0) return;
-    if (pointerType === "pen") makeWay();
+    makeWay(event);
     const key = String(pointerId);
     const handPx = host.handPx?.();
-    down.set(pointerId, { kind: "undecided", handPx, work: undefined, paused: false, last: event });
+    down.set(pointerId, {
+      kind: "undecided",
+      handPx,
+      work: undefined,
+      paused: false,
+      press: event,
+      far: false,
+      last: event,
+    });
     hands.forget(key);
     hands.follow(key, 0, event);
   }
@@ -111,8 +155,11 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
       host.hover?.(event);
       return;
     }
-    const { work, paused } = pointer;
+    const { work, paused, press } = pointer;
     pointer.last = event;
+    pointer.far ||= samplesOf(event).some(
+      ({ clientX, clientY }) => Math.hypot(clientX - press.clientX, clientY - press.clientY) >= leanPx,
+    );
     hands.follow(String(event.pointerId), 0, event);
     if (paused && pointer.paused) {
       pointer.paused = false;
@@ -124,16 +171,14 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
 
   function release(event: PointerEvent): void {
     const { pointerId } = event;
-    const key = String(pointerId);
     const lifted = event.type === "pointerup";
-    if (down.has(pointerId) && lifted) hands.lift(key);
-    hands.forget(key);
+    if (down.has(pointerId) && lifted) hands.lift(String(pointerId));
     const pointer = down.get(pointerId);
-    down.delete(pointerId);
+    forget(pointerId);
     if (!pointer?.work) return;
-    const { work, handPx, last } = pointer;
+    const { work, handPx, far, last } = pointer;
     // The system takes the fingers away as a screen pen comes near, since they lean there.
-    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, false);
+    if (event.type === "pointercancel" && handPx === undefined) host.takeBack(work, last, !far);
     else host.end(work, lifted ? event : last, lifted);
   }
 

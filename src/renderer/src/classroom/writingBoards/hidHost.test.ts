@@ -200,7 +200,10 @@ describe("writing", () => {
     },
   );
 
-  test.each([80, felt])("two who begin at once on another page both do, %i tenths of a mm thick", (size) => {
+  test.each([
+    ["both write", 80, 4],
+    ["wipe nothing that they didn't see", felt, 2],
+  ])("two who begin at once on another page bring the first one back and %s", (_, size, count) => {
     const { doc, write, touch, lift, strokes } = setUp();
     for (const board of [1, 2]) write(board, 0, 0.4, 0.41);
     doc.pageIndex = 2;
@@ -209,7 +212,7 @@ describe("writing", () => {
       vi.advanceTimersByTime(20);
     }
     for (const board of [1, 2]) lift(board, 1, 0.5);
-    expect(strokes()).toHaveLength(size === felt ? 0 : 4);
+    expect([doc.pageIndex, strokes().length]).toEqual([0, count]);
   });
 
   test("a pen whose lift was never reported brings no page back long afterwards", () => {
@@ -321,6 +324,19 @@ test("with one pen for each board, of a finger and a pen that land together far 
     });
   }
   expect(strokes()).toEqual([[290, 380]]);
+});
+
+test("with one pen for each board, a short line stays though a finger takes the pen that landed right after it", () => {
+  const { settings, point, strokes } = setUp();
+  settings.subBoardSinglePoint = true;
+  for (let ms = 0; ms <= 150; ms += 10) {
+    const [way, pressed] = [ms / 10_000, ms < 150];
+    const points = [point(0, 0.3 + way, 0.5, pen, pressed)];
+    if (ms >= 30) points.push(point(1, 0.4 + way, 0.5, 150, pressed));
+    sendFrame({ deviceIndex: 1, points });
+    vi.advanceTimersByTime(10);
+  }
+  expect(strokes()).toHaveLength(2);
 });
 
 test("with one pen for each board, a fingertip that lands like a pen right after the pen doesn't end its line", () => {

@@ -169,6 +169,23 @@ test("a pen brings the live page back as it lands", () => {
   expect(doc.pageIndex).toBe(1);
 });
 
+test.each([
+  ["dabs", 0],
+  ["wipes", 200],
+])(
+  "a hand that %s on another page brings the live page back, and erases nothing that it didn't see",
+  (_, dx) => {
+    const { doc, drag, strokes, told } = setUp();
+    drag(0, pen, 200, 0);
+    vi.advanceTimersByTime(1000);
+    doc.pageIndex = 0;
+    drag(1, eraser, dx, 0);
+    expect([doc.pageIndex, strokes().length, told]).toEqual([1, 1, []]);
+    drag(1, eraser, dx, 0);
+    expect(told).toEqual(["erased true"]);
+  },
+);
+
 test("a palm beside the pen stays muted when the page is laid out anew under both", () => {
   const { ink, touch, drag, strokes, told } = setUp();
   drag(1, pen, 200, 0, false);

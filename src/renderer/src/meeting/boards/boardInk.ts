@@ -170,7 +170,10 @@ export function createMeetingInk(host: MeetingInkHost): MeetingInk {
     takeBack: pens.drop,
     diverted: () => isFrozen(doc),
     drafts: isPen,
-    begin: (kind, _, size) => (kind === "pen" && !isPen(size) ? "explain" : kind),
+    begin(kind, _, size) {
+      if (kind === "eraser") showLive();
+      return kind === "pen" && !isPen(size) ? "explain" : kind;
+    },
   });
 
   function receive(touch: Touch, resting: boolean): void {

@@ -1,0 +1,59 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { watchPointers } from "./pointers.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+type Touch = [pointerType: "touch" | "pen" | "mouse", px: number];
+
+const finger: Touch = ["touch", 14];
+const palm: Touch = ["touch", 60];
+/** Some screens tell no size, or only after the landing. */
+const sizeless: Touch = ["touch", 1];
+
+test.each<[what: string, first: Touch, farthest: number, second: Touch, ms: number, holder: number]>([
+  ["a palm gives way at once", palm, 20, finger, 100, 2],
+  ["a fingertip that leans gives way", finger, 20, finger, 1200, 2],
+  ["a hand that tells no size gives way", sizeless, 0, finger, 1200, 2],
+  ["a hand gives way to the mouse", palm, 0, ["mouse", 1], 1200, 2],
+  ["a hand gives way to its screen pen", finger, 20, ["pen", 1], 10, 2],
+  ["who has just taken hold of something keeps it", finger, 20, finger, 300, 1],
+  ["he also does beside a touch that lands without a size", finger, 20, sizeless, 300, 1],
+  ["and beside the mouse", finger, 20, ["mouse", 1], 300, 1],
+  ["nobody gives way to a palm", finger, 20, palm, 1200, 1],
+  ["who has dragged something may wait with it", finger, 60, ["pen", 1], 5000, 1],
+])("of two who want the same, %s", (_, first, farthest, second, ms, expected) => {
+  vi.stubGlobal("navigator", { userAgent: "Windows" });
+  const listeners = new Map<string, (event: object) => void>();
+  const area = {
+    addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
+    setPointerCapture() {},
+  };
+  let holder: number | undefined;
+  watchPointers<number>(area as unknown as HTMLElement, {
+    begin({ pointerId }) {
+      if (holder !== undefined) return undefined;
+      holder = pointerId;
+      return pointerId;
+    },
+    takeBack() {
+      holder = undefined;
+    },
+    ...{ go() {}, end() {}, alone: () => true },
+  });
+  const tell = (
+    type: string,
+    pointerId: number,
+    [pointerType, px]: Touch,
+    clientX: number,
+    timeStamp: number,
+  ) =>
+    listeners.get(type)!({
+      ...{ type, pointerId, pointerType, clientX, clientY: 0, width: px, height: px, button: 0, timeStamp },
+      getCoalescedEvents: () => [],
+    });
+
+  tell("pointerdown", 1, first, 0, 0);
+  for (const x of [farthest, 0]) tell("pointermove", 1, first, x, 5);
+  tell("pointerdown", 2, second, 1000, ms);
+  expect(holder).toBe(expected);
+});
