@@ -63,6 +63,9 @@ describe("the marked part of a reply", () => {
     const reply = `${page(1, "a")}${page(3, "c")}${page(2, "b")}`;
     expect(told(`${reply}\nEach is between [[start]] and [[end]].`)).toEqual(all);
     expect(told(`${page(1, "draft")}${page(2, "draft")}${reply}`)).toEqual(all);
+    // A short one often stands in one line.
+    const short = '[[start]]<article data-page="3"><p>c</p></article>[[end]]';
+    expect(told(`${page(1, "a")}${page(2, "b")}${short}`)).toEqual(all);
     expect(told(`${page(1, "a")}${page(1, "a")}${page(2, "b")}${page(2, "b")}${page(3, "c")}`)).toEqual(all);
     // An earlier message is answered once more, and then the reply breaks off.
     const old = Array.from({ length: 10 }, (_, index) => page(index + 1, "old")).join("");

@@ -35,7 +35,7 @@ function withPagesBefore(last: string, reply: string): string {
   if (articlesIn(last).length === 0) return last;
   const marked = [...markedSpans(reply)].reverse().map(({ from, to }) => readMarkup(reply.slice(from, to)));
   let pages: string[] = [];
-  for (const markup of [...marked, last]) {
+  for (const markup of [...marked.filter((one) => one !== last), last]) {
     const articles = articlesIn(markup);
     if (articles.length === 0) continue;
     const isAgain = (page: string) => articles.some((article) => page.includes(article));
