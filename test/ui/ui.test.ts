@@ -268,10 +268,12 @@ it("keeps an open AI window away until a failure is answered or somebody wants t
     await tell(answer);
     shown = true;
     await tell(answer);
+    // Two may come at once.
+    void ask({ title: "T", body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
     await tell(wantAi);
     return log;
   });
-  expect(seen).toEqual(["told", "aside", "told", "back", "aside", "told", "back"]);
+  expect(seen).toEqual(["told", "aside", "told", "back", "aside", "aside", "told", "back", "back"]);
 });
 
 it("the exit takes failures that stand there for read, and has people read later ones unless it is given up", async () => {

@@ -48,19 +48,20 @@ export function ask(options: PromptOptions): Promise<string> {
   return answer;
 }
 
-let letAiBack = () => {};
+/** Of each notice that has put the AI window aside, as of several that come at once: lets it back. */
+const putAside: (() => void)[] = [];
 
 /** On a small display an AI window that is open lies over all of a notice. */
 async function uncover(answer: Promise<string>): Promise<void> {
   if (!(await window.api?.aiShown().catch(() => false))) return;
-  const wanted = new Promise<void>((resolve) => {
-    letAiBack = resolve;
-  });
+  const wanted = new Promise<void>((resolve) => void putAside.push(resolve));
   await withAiAside(() => Promise.race([answer, wanted]));
 }
 
 /** Somebody is about to open the AI window, and doesn't wait for the answer to a notice that has put it aside. */
-export const wantAi = () => letAiBack();
+export function wantAi(): void {
+  for (const letBack of putAside.splice(0)) letBack();
+}
 
 /** The window of AI answers floats above the page, and would cover what the work shows there. */
 export async function withAiAside<Result>(work: () => Promise<Result>): Promise<Result> {
