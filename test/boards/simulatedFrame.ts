@@ -13,6 +13,8 @@ export interface FrameTraits extends BoardTraits {
   stuck: boolean;
   /** How long it is off the bus when it restarts. */
   restartMs: number;
+  /** No other frame has the same, unless it is given. */
+  mcuId: number;
 }
 
 /** Commands of the writing board, which the tool's simulator doesn't know or answers alike for all. */
@@ -28,8 +30,6 @@ let framesMade = 0;
 export class SimulatedFrame extends SimulatedBoard {
   readonly model = createFrameModel();
   readonly own: FrameTraits;
-  /** No other frame has the same. */
-  readonly #mcuId = ++framesMade;
   inBootloader = false;
   /** What the bootloader has been sent since it last erased; null while the application is the factory's. */
   flashed: Buffer | null = null;
@@ -43,7 +43,7 @@ export class SimulatedFrame extends SimulatedBoard {
   constructor(traits: Partial<FrameTraits> = {}) {
     super({ product: "Touch frame", descriptor: "TF-86", ...traits });
     const usual = { bootVersion: 0x1606, mcuType: 1, answersPackets: true, hardware: "TF" };
-    this.own = { ...usual, stuck: false, restartMs: 30, ...this.traits };
+    this.own = { ...usual, stuck: false, restartMs: 30, mcuId: ++framesMade, ...this.traits };
     this.#hasApplication = !this.own.stuck;
     this.#become(this.own.stuck);
   }
@@ -109,7 +109,7 @@ export class SimulatedFrame extends SimulatedBoard {
     const asBoard = super.obey(command);
     if (boardCommands.has(name)) return asBoard;
     const answer = this.model.handleCommand(command);
-    if (name === mcuIdCommand) answer?.set([1, 0, this.#mcuId], 3);
+    if (name === mcuIdCommand) answer?.set([1, 0, this.own.mcuId], 3);
     return answer;
   }
 

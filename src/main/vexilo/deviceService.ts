@@ -55,7 +55,8 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
     selectedPath,
     select: connection.select,
     connectAt: async (...wanted) => ((await connection.connectOneOf(...wanted)).ok ? selectedLink() : null),
-    mcuId: () => connection.getState().device?.mcuId ?? null,
+    // One of blank bytes is none.
+    mcuId: () => connection.getState().device?.mcuId.replace(/^(00|FF)+$/, "") ?? null,
   });
 
   return {

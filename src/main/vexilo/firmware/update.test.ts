@@ -240,9 +240,12 @@ test.each([0, 20, 4000])(
   },
 );
 
-test("a frame that has come to the place of the one with the refused image isn't written", async () => {
-  const other = new SimulatedFrame({ path: "other" });
-  const { frame, service, path, end } = await prepare({}, changed(1000), other);
+test.each([
+  ["", {}],
+  [", also if neither has an id", { mcuId: 0 }],
+])("a frame that has come to the place of the one with the refused image isn't written%s", async (_, ids) => {
+  const other = new SimulatedFrame({ path: "other", ...ids });
+  const { frame, service, path, end } = await prepare(ids, changed(1000), other);
   await service.connect(frame.traits.path);
   await service.firmStart(path);
   await end();
