@@ -145,7 +145,7 @@ const wordsOrFormula = /[\p{L}=]/u;
 /** Its columns lie as those of its heading. */
 const tableRow = /^\| .* \|$/;
 /** The indent, and a bullet or a number. */
-const lineHead = /^\s*(?:(?:[-–*•☐☑]|\d+[.)])\s+)?/;
+const lineHead = /^\s*(?:(?:[-–*•▪☐☑✓✔✗✘]|\d+[.)])\s+)?/;
 
 /**
  * The pieces that a line was broken into, as they are drawn. In Arabic a canvas would take a minus or a bracket at the

@@ -48,7 +48,7 @@ export function ask(options: PromptOptions): Promise<string> {
   return answer;
 }
 
-/** Of each notice that has put the AI window aside, as of several that come at once: lets it back. */
+/** Each lets the AI window back that a notice has put aside: several may come at once. */
 const putAside: (() => void)[] = [];
 
 /** On a small display an AI window that is open lies over all of a notice. */
