@@ -130,6 +130,17 @@ describe("prompts", () => {
       expect(await right(".prompt-actions")).toBeLessThanOrEqual(await right(".prompt-card"));
     });
 
+    it("is answered also while the page is veiled", async () => {
+      await prompt(["ok"], { mark: "error" });
+      await source.page.evaluate(async () => {
+        const { veilPage } =
+          await load<typeof import("../../src/renderer/src/ui/veil.ts")>("/src/ui/veil.ts");
+        veilPage(true);
+      });
+      await source.page.getByRole("button", { name: "ok" }).click({ timeout: 5000 });
+      expect(await noted("answers")).toBe("ok ");
+    });
+
     it("leaves the keys to a question that is open", async () => {
       await prompt(["yes", "no"], { beside: "nothing" });
       await prompt(["ok"], { mark: "error" });
