@@ -56,6 +56,12 @@ test.each([
     80,
     82,
   ],
+  [
+    "pauses in a page with marks of its own",
+    (second: number) => (second < 20 ? `${marked("<p>First</p>")}\n[[start]]\n<p>Sec` : marked("<p>New</p>")),
+    0,
+    22,
+  ],
 ])("a transcript is waited for while it %s", async (_name, shown, writesFor, seconds) => {
   expect(await outcome(transcript, shown, { writesFor })).toEqual([marked("<p>New</p>"), seconds]);
 });

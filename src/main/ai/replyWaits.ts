@@ -1,6 +1,6 @@
 import type { ReplyText } from "../../shared/ai.ts";
 import { formatBoardText } from "../../shared/boardText/index.ts";
-import { lastMarkup } from "../../shared/replyMarks.ts";
+import { holdsTags, lastMarkup, unclosedPart } from "../../shared/replyMarks.ts";
 import { before, doneBefore, pause, withTimeLimit } from "../waits.ts";
 import type { ChatPage } from "./chatPage.ts";
 import {
@@ -82,7 +82,8 @@ export async function waitTranscript(
     const markup = markedMarkup(text);
     // Where only the words tell, new ones may stand around the old notes.
     const isNew = question !== null || markup !== markedMarkup(baseline.text);
-    return isNew && markup?.includes("<") === true;
+    // Some models put marks around each page, and pause in one.
+    return isNew && markup?.includes("<") === true && !holdsTags(unclosedPart(text));
   }
 
   const outcome = await poll(page, transcriptTimeoutMs, job, async () => {

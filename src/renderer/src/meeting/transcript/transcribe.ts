@@ -79,9 +79,9 @@ export async function transcribe(
   // They are asked for once more. If that fails, the others are still worth having.
   const lost = answered ? await ask(missing) : missing;
   const blank = inkPages.filter(({ slot }) => isBlank(slot.raw));
-  const nothingCame = blank.length === inkPages.length;
-  if (cancelled() || (nothingCame && lost.length > 0)) return null;
-  if (!nothingCame) for (const { slot } of blank) slot.raw = text("meeting.transcript.page_empty");
+  if (cancelled() || (blank.length === inkPages.length && lost.length > 0)) return null;
+  const isWorthWriting = slots.some(({ raw, signatures }) => !isBlank(raw) || signatures.length > 0);
+  if (isWorthWriting) for (const { slot } of blank) slot.raw = text("meeting.transcript.page_empty");
   for (const { slot, writing, png } of inkPages)
     slot.sketches = await cropSketches(writing, readSketchBoxes(slot.raw), png);
   return slots;
