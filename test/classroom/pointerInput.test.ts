@@ -204,6 +204,18 @@ describe("erasing", () => {
     expect(await undoAll(board)).toBe(2);
   });
 
+  it("keeps wiped what a hand has wiped that stays there while the other one takes the pen", async () => {
+    const hand = (x: number): Parameters<typeof fingers>[1] => [1, x, 100, 60];
+    await fingers("Start", hand(300));
+    for (const x of [350, 400, 350, 300]) await fingers("Move", hand(x));
+    await use("pen");
+    await fingers("Move", hand(301));
+    await fingers("Start", hand(301), [2, 250, 200]);
+    await fingers("End", [2, 250, 200]);
+    await fingers("End");
+    expect((await strokes()).filter(({ points }) => points[0]!.y < 150)).toHaveLength(2);
+  });
+
   it("leaves alone what others write behind it", async () => {
     await page.mouse.move(300, 100);
     await page.mouse.down();

@@ -11,17 +11,13 @@ const row = (y: number): Stroke => ({
   ...{ color: "#ffffff", size: 2, kind: "pen", pointer: "pen" },
   points: Array.from({ length: 11 }, (_, index) => at(10 * index, y)),
 });
+const newEraser = (): Eraser => ({ eraser: createEraserTool(() => 12), path: [] });
 
 test("what a leaning hand has wiped part by part is back, and what others wiped and wrote meanwhile stays so", () => {
   const doc = createDocument();
   const history = createHistory();
   const wipe = createEraserGesture({ doc, history, onChange() {} });
-  const [palm, fingertip, other] = [1, 2, 3].map(
-    (): Eraser => ({
-      eraser: createEraserTool(() => 12),
-      path: [],
-    }),
-  ) as [Eraser, Eraser, Eraser];
+  const [palm, fingertip, other] = [newEraser(), newEraser(), newEraser()];
   /** How many points are left of each row, by its height. */
   const left = () => {
     const counts: Record<number, number> = {};
@@ -45,4 +41,16 @@ test("what a leaning hand has wiped part by part is back, and what others wiped 
   expect(left()).toEqual({ ...before, 100: before[0] });
   history.undo(doc);
   expect(left()).toEqual(before);
+});
+
+test("what is written where an eraser has been stays when a hand that leant elsewhere is taken away", () => {
+  const doc = createDocument();
+  const wipe = createEraserGesture({ doc, history: createHistory(), onChange() {} });
+  const palm = newEraser();
+
+  wipe.erase(newEraser(), [at(50, 0)]);
+  doc.pages[0]!.strokes.push(row(0));
+  wipe.erase(palm, [at(50, 100)]);
+  wipe.giveBack(palm);
+  expect(doc.pages[0]!.strokes).toEqual([row(0)]);
 });

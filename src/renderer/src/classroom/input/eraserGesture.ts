@@ -46,8 +46,9 @@ export function createEraserGesture({ doc, history, onChange }: EraserGestureHos
     erase(by, samples) {
       const { strokes } = currentPage(doc);
       if (!isNewest()) {
-        // What was wiped until now stays so.
+        // What was wiped until now stays so, and what was written there since stays.
         for (const { path } of erasers) path.splice(0, path.length - 1);
+        erasers.clear();
         before = strokes;
         leave(strokes);
       }

@@ -100,12 +100,12 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     const pointerId = Number(key);
     const pointer = down.get(pointerId);
     if (!pointer) return;
-    const { kind: before, handPx, work, last } = pointer;
+    const { kind: before, handPx, work, far, last } = pointer;
     pointer.kind = kind;
     // What the draft has done stays.
     if (before === "draft" && kind === "pen") return;
     Object.assign(pointer, { work: undefined, paused: false });
-    if (work) host.takeBack(work, last, before === "draft" || handPx === undefined);
+    if (work) host.takeBack(work, last, before === "draft" || (handPx === undefined && !far));
     if (kind === "undecided" || kind === "resting") return;
     const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
     host.land?.(first);
