@@ -17,6 +17,7 @@ test.each<[what: string, first: Touch, farthest: number, second: Touch, ms: numb
   ["a hand gives way to the mouse", palm, 0, ["mouse", 1], 1200, 2],
   ["a hand gives way to its screen pen", finger, 20, ["pen", 1], 10, 2],
   ["who has just taken hold of something keeps it", finger, 20, finger, 300, 1],
+  ["he also does beside a finer one", finger, 20, ["touch", 4], 100, 1],
   ["he also does beside a touch that lands without a size", finger, 20, sizeless, 300, 1],
   ["and beside the mouse", finger, 20, ["mouse", 1], 300, 1],
   ["nobody gives way to a palm", finger, 20, palm, 1200, 1],

@@ -44,6 +44,8 @@ interface Pointer<Work> {
 const leanPx = 40;
 /** Whoever means to drag something has begun by then. */
 const leanMs = 1000;
+/** At a large board a finger is finer, but broad beside a pen. */
+const palmPx = 30;
 
 /** Whether the one is the hand beside the other. Where a size isn't reported nobody can tell. */
 function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
@@ -54,7 +56,8 @@ function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
 /** Whether a touch only leans there, seen from what is pressed next. */
 function onlyLeans({ press, far, last }: Pointer<unknown>, next: PointerEvent): boolean {
   if (far || last.pointerType !== "touch") return false;
-  if (next.pointerType === "pen" || dwarfs(last, next)) return true;
+  if (next.pointerType === "pen") return true;
+  if (screenContactSize(last) >= palmPx && dwarfs(last, next)) return true;
   // The fingertips of a hand are as fine as others, and show it by the time.
   return !dwarfs(next, last) && next.timeStamp - press.timeStamp >= leanMs;
 }
