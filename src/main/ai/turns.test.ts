@@ -79,22 +79,28 @@ test.each<[string, Lesson, number, boolean]>([
   expect(await turnOf(lesson)).toEqual([seconds, comes]);
 });
 
-test("a question that was left in a page that writes is the teacher's to send, whatever he copied and asked since", async () => {
-  let input = "";
-  const page = pageOf({ input: () => input, writes: [0, 99] });
-  const turns = createTurns();
-  turns.noteQuestion(page, never);
-  await turns.take(page, async () => {
-    input = "Solve";
-    turns.noteCopied();
+test.each([
+  ["was writing", 0],
+  ["writes again", 15],
+])(
+  "a question that was left in a page that %s is the teacher's to send, whatever he copied and asked since",
+  async (_name, from) => {
+    let input = "";
+    const page = pageOf({ input: () => input, writes: [from, 99] });
+    const turns = createTurns();
     turns.noteQuestion(page, never);
-    return "send-not-ready";
-  });
-  expect(await turns.holdsDraft(page)).toBe(true);
-  await vi.advanceTimersByTimeAsync(20_000);
-  turns.noteQuestion(page, never);
-  expect(await turns.holdsDraft(page)).toBe(true);
-});
+    await turns.take(page, async () => {
+      input = "Solve";
+      turns.noteCopied();
+      turns.noteQuestion(page, never);
+      return "send-not-ready";
+    });
+    expect(await turns.holdsDraft(page)).toBe(true);
+    await vi.advanceTimersByTimeAsync(20_000);
+    turns.noteQuestion(page, never);
+    expect(await turns.holdsDraft(page)).toBe(true);
+  },
+);
 
 test("a page that is busy with its reply while nobody waits isn't taken for one that hangs", async () => {
   const missed = vi.fn();

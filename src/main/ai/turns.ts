@@ -24,6 +24,15 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
   return typeof pictures === "number" ? { words: asText(words), pictures } : null;
 }
 
+/** Nobody follows a reply that the teacher has asked for himself. What came into the input by then is his, too. */
+async function contentBefore(
+  page: ChatPage,
+  last: Promise<InputContent | null>,
+): Promise<InputContent | null> {
+  const now = await inputContent(page);
+  return ((await isWriting(page)) && (await last)) || now;
+}
+
 /** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
 export function createTurns() {
   /** What the input held when a question last had nothing to wait for. Whatever else comes there is the teacher's. */
@@ -69,7 +78,7 @@ export function createTurns() {
     /** As soon as a question is asked, which may be long before its turn. */
     noteQuestion(page: ChatPage | null, model: AbortSignal): void {
       if (model !== turn.model) turn = { model, freeAt: 0 };
-      if (isFree()) old = page ? inputContent(page).catch(() => null) : Promise.resolve(null);
+      if (isFree()) old = page ? contentBefore(page, old).catch(() => null) : Promise.resolve(null);
     },
 
     /**
