@@ -3,7 +3,7 @@ import { watchPointers } from "./pointers.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-type Touch = [pointerType: "touch" | "pen" | "mouse", px: number];
+type Touch = [pointerType: "touch" | "pen" | "mouse", px: number, x?: number];
 
 const finger: Touch = ["touch", 14];
 const palm: Touch = ["touch", 60];
@@ -16,6 +16,7 @@ test.each<[what: string, first: Touch, farthest: number, second: Touch, ms: numb
   ["a hand that tells no size gives way", sizeless, 0, finger, 1200, 2],
   ["a hand gives way to the mouse", palm, 0, ["mouse", 1], 1200, 2],
   ["a hand gives way to its screen pen", finger, 20, ["pen", 1], 10, 2],
+  ["and to its pen that is a touch", finger, 20, ["touch", 4, 150], 100, 2],
   ["who has just taken hold of something keeps it", finger, 20, finger, 300, 1],
   ["he also does beside a finer one", finger, 20, ["touch", 4], 100, 1],
   ["he also does beside a touch that lands without a size", finger, 20, sizeless, 300, 1],
@@ -31,6 +32,8 @@ test.each<[what: string, first: Touch, farthest: number, second: Touch, ms: numb
   };
   let holder: number | undefined;
   watchPointers<number>(area as unknown as HTMLElement, {
+    // Beside somebody who draws a shape others write.
+    handPx: () => (holder === undefined ? undefined : 40),
     begin({ pointerId }) {
       if (holder !== undefined) return undefined;
       holder = pointerId;
@@ -55,6 +58,6 @@ test.each<[what: string, first: Touch, farthest: number, second: Touch, ms: numb
 
   tell("pointerdown", 1, first, 0, 0);
   for (const x of [farthest, 0]) tell("pointermove", 1, first, x, 5);
-  tell("pointerdown", 2, second, 1000, ms);
+  tell("pointerdown", 2, second, second[2] ?? 1000, ms);
   expect(holder).toBe(expected);
 });

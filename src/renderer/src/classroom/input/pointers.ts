@@ -46,6 +46,8 @@ const leanPx = 40;
 const leanMs = 1000;
 /** At a large board a finger is finer, but broad beside a pen. */
 const palmPx = 30;
+/** From a pen to the fingers of the hand that holds it, at most. */
+const reachPx = 300;
 
 /** Whether the one is the hand beside the other. Where a size isn't reported nobody can tell. */
 function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
@@ -57,7 +59,8 @@ function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
 function onlyLeans({ press, far, last }: Pointer<unknown>, next: PointerEvent): boolean {
   if (far || last.pointerType !== "touch") return false;
   if (next.pointerType === "pen") return true;
-  if (screenContactSize(last) >= palmPx && dwarfs(last, next)) return true;
+  const near = Math.hypot(last.clientX - next.clientX, last.clientY - next.clientY) <= reachPx;
+  if (dwarfs(last, next) && (near || screenContactSize(last) >= palmPx)) return true;
   // The fingertips of a hand are as fine as others, and show it by the time.
   return !dwarfs(next, last) && next.timeStamp - press.timeStamp >= leanMs;
 }
