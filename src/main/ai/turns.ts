@@ -24,13 +24,17 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
   return typeof pictures === "number" ? { words: asText(words), pictures } : null;
 }
 
-/** Nobody follows a reply that the teacher has asked for himself. What came into the input by then is his, too. */
+/**
+ * Nobody follows a reply that the teacher has asked for himself. Words that came into the input by then are his, too;
+ * pictures may be the page's own, or left there by a question.
+ */
 async function contentBefore(
   page: ChatPage,
   last: Promise<InputContent | null>,
 ): Promise<InputContent | null> {
   const now = await inputContent(page);
-  return ((await isWriting(page)) && (await last)) || now;
+  const before = (await isWriting(page)) ? await last : null;
+  return now && before ? { ...now, words: before.words } : now;
 }
 
 /** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
@@ -65,11 +69,9 @@ export function createTurns() {
 
   /** So it is known since when the reply is whole. */
   async function follow(page: ChatPage): Promise<void> {
-    const own = turn;
-    do {
+    for (const own = turn; own === turn && !isFree(); await wait(followMs)) {
       if (await isWriting(page, busyMs).catch(() => false)) keepFor(copyMs);
-      await wait(followMs);
-    } while (own === turn && !isFree());
+    }
   }
 
   return {
@@ -108,9 +110,8 @@ export function createTurns() {
       const outcome = await send().finally(() => {
         own.freeAt = 0;
       });
-      if (own === turn) {
-        if (outcome === "sent") keepFor(copyMs);
-        // One that wasn't sent may have met a reply that takes very long.
+      if (outcome === "sent" && own === turn) {
+        keepFor(copyMs);
         void follow(page);
       }
       return outcome;
