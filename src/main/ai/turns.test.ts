@@ -104,6 +104,13 @@ test.each([
   },
 );
 
+test("what the teacher writes while the page answers him is his, also before the first question", async () => {
+  const page = pageOf({ input: () => "Mine", writes: [0, 99] });
+  const turns = createTurns();
+  turns.noteQuestion(page, never);
+  expect(await turns.holdsDraft(page)).toBe(true);
+});
+
 test("a picture that came too late for its question keeps no other from a page that answers the words", async () => {
   let pictures = 0;
   const page = pageOf({ pictures: () => pictures, writes: [0, 99] });

@@ -25,16 +25,12 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
 }
 
 /**
- * Nobody follows a reply that the teacher has asked for himself. Words that came into the input by then are his, too;
- * pictures may be the page's own, or left there by a question.
+ * A page that answers has emptied its input: words that stand there are the teacher's next ones, also when nobody follows
+ * the reply. Pictures may be the page's own, or left there by a question.
  */
-async function contentBefore(
-  page: ChatPage,
-  last: Promise<InputContent | null>,
-): Promise<InputContent | null> {
+async function contentBefore(page: ChatPage): Promise<InputContent | null> {
   const now = await inputContent(page);
-  const before = (await isWriting(page)) ? await last : null;
-  return now && before ? { ...now, words: before.words } : now;
+  return now && (await isWriting(page)) ? { ...now, words: "" } : now;
 }
 
 /** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
@@ -80,7 +76,7 @@ export function createTurns() {
     /** As soon as a question is asked, which may be long before its turn. */
     noteQuestion(page: ChatPage | null, model: AbortSignal): void {
       if (model !== turn.model) turn = { model, freeAt: 0 };
-      if (isFree()) old = page ? contentBefore(page, old).catch(() => null) : Promise.resolve(null);
+      if (isFree()) old = page ? contentBefore(page).catch(() => null) : Promise.resolve(null);
     },
 
     /**
