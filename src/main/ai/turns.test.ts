@@ -17,6 +17,8 @@ interface Lesson {
   copied?: number;
   /** What the input holds by the second. */
   input?: (second: number) => string;
+  /** How many pictures are there. */
+  pictures?: () => number;
   /** When the question is asked that waits. */
   asked?: number;
   /** From when to when the window is hidden. */
@@ -25,13 +27,13 @@ interface Lesson {
 
 const second = () => performance.now() / 1000;
 
-const pageOf = ({ writes = [0, 0], input = () => "" }: Lesson) =>
+const pageOf = ({ writes = [0, 0], input = () => "", pictures = () => 0 }: Lesson) =>
   ({
     url: () => "https://chat.example/",
     responsive: () => true,
     run: async ({ text }) =>
       text === "inputContent"
-        ? { words: input(second()), pictures: 0 }
+        ? { words: input(second()), pictures: pictures() }
         : second() >= writes[0] && second() < writes[1],
   }) satisfies Partial<ChatPage> as unknown as ChatPage;
 
@@ -101,6 +103,27 @@ test.each([
     expect(await turns.holdsDraft(page)).toBe(true);
   },
 );
+
+test("what the teacher writes while the page answers him is his, also before the first question", async () => {
+  const page = pageOf({ input: () => "Mine", writes: [0, 99] });
+  const turns = createTurns();
+  turns.noteQuestion(page, never);
+  expect(await turns.holdsDraft(page)).toBe(true);
+});
+
+test("a picture that came too late for its question keeps no other from a page that answers the words", async () => {
+  let pictures = 0;
+  const page = pageOf({ pictures: () => pictures, writes: [0, 99] });
+  const turns = createTurns();
+  turns.noteQuestion(page, never);
+  await turns.take(page, async () => {
+    pictures = 1;
+    return "send-unconfirmed";
+  });
+  await vi.advanceTimersByTimeAsync(1000);
+  turns.noteQuestion(page, never);
+  expect(await turns.holdsDraft(page)).toBe(false);
+});
 
 test("a page that is busy with its reply while nobody waits isn't taken for one that hangs", async () => {
   const missed = vi.fn();

@@ -24,13 +24,13 @@ async function inputContent(page: ChatPage): Promise<InputContent | null> {
   return typeof pictures === "number" ? { words: asText(words), pictures } : null;
 }
 
-/** Nobody follows a reply that the teacher has asked for himself. What came into the input by then is his, too. */
-async function contentBefore(
-  page: ChatPage,
-  last: Promise<InputContent | null>,
-): Promise<InputContent | null> {
+/**
+ * A page that answers has emptied its input: words that stand there are the teacher's next ones, also when nobody follows
+ * the reply. Pictures may be the page's own, or left there by a question.
+ */
+async function contentBefore(page: ChatPage): Promise<InputContent | null> {
   const now = await inputContent(page);
-  return ((await isWriting(page)) && (await last)) || now;
+  return now && (await isWriting(page)) ? { ...now, words: "" } : now;
 }
 
 /** When each of the classroom's questions may go into the chat page, in which the teacher writes as well. */
@@ -65,11 +65,9 @@ export function createTurns() {
 
   /** So it is known since when the reply is whole. */
   async function follow(page: ChatPage): Promise<void> {
-    const own = turn;
-    do {
+    for (const own = turn; own === turn && !isFree(); await wait(followMs)) {
       if (await isWriting(page, busyMs).catch(() => false)) keepFor(copyMs);
-      await wait(followMs);
-    } while (own === turn && !isFree());
+    }
   }
 
   return {
@@ -78,7 +76,7 @@ export function createTurns() {
     /** As soon as a question is asked, which may be long before its turn. */
     noteQuestion(page: ChatPage | null, model: AbortSignal): void {
       if (model !== turn.model) turn = { model, freeAt: 0 };
-      if (isFree()) old = page ? contentBefore(page, old).catch(() => null) : Promise.resolve(null);
+      if (isFree()) old = page ? contentBefore(page).catch(() => null) : Promise.resolve(null);
     },
 
     /**
@@ -108,9 +106,8 @@ export function createTurns() {
       const outcome = await send().finally(() => {
         own.freeAt = 0;
       });
-      if (own === turn) {
-        if (outcome === "sent") keepFor(copyMs);
-        // One that wasn't sent may have met a reply that takes very long.
+      if (outcome === "sent" && own === turn) {
+        keepFor(copyMs);
         void follow(page);
       }
       return outcome;
