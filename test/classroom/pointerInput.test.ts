@@ -347,7 +347,7 @@ it("drops what a finger drags when the system takes it away, as it does with the
   await fingers("Start", [1, 400, 250, 60]);
   for (let x = 410; x <= 500; x += 10) await fingers("Move", [1, x, 250, 60]);
   await fingers("Cancel");
-  expect(await board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
+  await expect.poll(() => board.evaluate(({ doc }) => doc.pages[0]!.texts[0]!.centerX)).toBe(400);
 });
 
 it("leaves the selection to whoever comes after a hand that leans far away", async () => {

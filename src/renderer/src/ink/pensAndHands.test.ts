@@ -193,18 +193,22 @@ test.each<[string, Record<string, Contact>, Record<string, string>]>([
     { finger: "resting", palm: "eraser from 20" },
   ],
   [
-    "dots and commas stay beside the hand that leans, though none is as thick as the last",
+    "dots and commas stay beside the hand that leans, though none is as thick as the last or that one told no size",
     {
       hand: still(50, 0, 2000, 0, 200),
       line: line(5, 100, 300, 0, 60),
+      sizeless: still(0, 310, 380, 90),
       dot: still(7, 400, 450, 80),
       comma: line(8, 600, 700, 100, 103),
     },
-    { hand: "resting", line: "pen at once", dot: "pen from 400", comma: "pen from 600" },
+    {
+      ...{ hand: "resting", line: "pen at once", sizeless: "pen at once" },
+      ...{ dot: "pen from 400", comma: "pen from 600" },
+    },
   ],
   [
     "the hand or the sleeve of who has just written is no dab",
-    { pen: line(3, 0, 200, 0, 50), sleeve: still(50, 300, 400, 20, 160) },
+    { pen: line(0, 0, 200, 0, 50), sleeve: still(50, 300, 400, 20, 160) },
     { pen: "pen at once", sleeve: "resting" },
   ],
   [

@@ -181,6 +181,8 @@ export function createPensAndHands<Report>(host: PensAndHandsHost<Report>): Pens
 
   function noteWritten(pen: Its) {
     const trace = traceOf(pen);
+    // What tells no size is taken to be as thick as the last tip.
+    trace.thickness ||= written.find(({ surface }) => surface === trace.surface)?.thickness ?? 0;
     const elsewhere = written.filter(
       (other) => other.surface !== trace.surface || apart(other, trace) > reachMm,
     );

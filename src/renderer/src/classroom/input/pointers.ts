@@ -36,18 +36,28 @@ interface Pointer<Work> {
   press: PointerEvent;
   /** Whether it has ever gone farther from there than a hand that leans. */
   far: boolean;
+  /** Where it lies, if it is a hand that leans. */
+  settled: PointerEvent;
   /** A cancelled pointer reports no place; it ends where it was last seen. */
   last: PointerEvent;
 }
 
 /** A hand that leans only slides into its place, and goes less far, in px. */
 const leanPx = 40;
+/** By then it lies there. */
+const settleMs = 400;
+/** It still sways, by less than this in px or, if it is broad, than this share of its breadth. */
+const swayPx = 12;
+const swayShare = 1 / 4;
 /** Whoever means to drag something has begun by then. */
 const leanMs = 1000;
 /** At a large board a finger is finer, but broad beside a pen. */
 const palmPx = 30;
 /** From a pen to the fingers of the hand that holds it, at most. */
 const reachPx = 300;
+
+const apart = (one: PointerEvent, other: PointerEvent) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
 
 /** Whether the one is the hand beside the other. Where a size isn't reported nobody can tell. */
 function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
@@ -56,10 +66,12 @@ function dwarfs(one: PointerEvent, other: PointerEvent): boolean {
 }
 
 /** Whether a touch only leans there, seen from what is pressed next. */
-function onlyLeans({ press, far, last }: Pointer<unknown>, next: PointerEvent): boolean {
+function onlyLeans({ press, far, settled, last }: Pointer<unknown>, next: PointerEvent): boolean {
   if (far || last.pointerType !== "touch") return false;
   if (next.pointerType === "pen") return true;
-  const near = Math.hypot(last.clientX - next.clientX, last.clientY - next.clientY) <= reachPx;
+  // Whoever has moved on from there is placing something finely.
+  if (apart(settled, last) >= Math.max(swayPx, swayShare * screenContactSize(last))) return false;
+  const near = apart(last, next) <= reachPx;
   if (dwarfs(last, next) && (near || screenContactSize(last) >= palmPx)) return true;
   // The fingertips of a hand are as fine as others, and show it by the time.
   return !dwarfs(next, last) && next.timeStamp - press.timeStamp >= leanMs;
@@ -116,14 +128,9 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     const [first, ...more] = way as [PointerEvent, ...PointerEvent[]];
     host.land?.(first);
     pointer.work = host.begin(first, kind === "eraser");
+    if (!pointer.work) return;
     // The browser itself leaves every finger to what it has pressed.
-    const isFinger = first.pointerType === "touch";
-    if (!pointer.work) {
-      // The lift of others may go elsewhere, as to the text that they have opened.
-      if (!isFinger) forget(pointerId);
-      return;
-    }
-    if (!isFinger) area.setPointerCapture(pointerId);
+    if (first.pointerType !== "touch") area.setPointerCapture(pointerId);
     for (const event of more) host.go(pointer.work, event);
   }
 
@@ -149,6 +156,7 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
       paused: false,
       press: event,
       far: false,
+      settled: event,
       last: event,
     });
     hands.forget(key);
@@ -163,9 +171,8 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
     }
     const { work, paused, press } = pointer;
     pointer.last = event;
-    pointer.far ||= samplesOf(event).some(
-      ({ clientX, clientY }) => Math.hypot(clientX - press.clientX, clientY - press.clientY) >= leanPx,
-    );
+    pointer.far ||= samplesOf(event).some((sample) => apart(sample, press) >= leanPx);
+    if (event.timeStamp - press.timeStamp < settleMs) pointer.settled = event;
     hands.follow(String(event.pointerId), 0, event);
     if (paused && pointer.paused) {
       pointer.paused = false;
@@ -207,6 +214,8 @@ export function watchPointers<Work>(area: HTMLElement, host: PointersHost<Work>)
   listen("pointerup", release);
   listen("pointercancel", release);
   listen("lostpointercapture", release);
+  // Who has begun nothing may lift elsewhere, as on the text that he has opened.
+  for (const type of ["pointerup", "pointercancel"] as const) window.addEventListener(type, release);
 
   return {
     any: () => down.size > 0,
