@@ -143,6 +143,39 @@ describe("a press", () => {
     expect(await page.evaluate(() => document.activeElement?.id)).toBe("");
   });
 
+  it("that removes the button takes the second tap of a double tap along, unless another button lies there", async () => {
+    await page.evaluate(() => {
+      const [board, step] = [document.createElement("div"), document.createElement("button")];
+      board.style.cssText = "inset: 0";
+      step.style.cssText = "top: 100px; height: 40px";
+      step.textContent = "2";
+      const log = (text: string) => {
+        document.body.dataset.log = `${document.body.dataset.log ?? ""}${text} `;
+      };
+      board.addEventListener("pointerdown", () => log("board"));
+      board.addEventListener("click", () => log("click"));
+      // Redrawn at each press, as a list is.
+      const count = ({ currentTarget }: Event) => {
+        const old = currentTarget as HTMLElement;
+        log(old.textContent!);
+        const next = old.cloneNode() as HTMLElement;
+        next.textContent = String(Number(old.textContent) - 1);
+        next.addEventListener("click", count);
+        if (old.textContent !== "0") return old.replaceWith(next);
+        old.remove();
+        document.getElementById("field")!.focus();
+      };
+      step.addEventListener("click", count);
+      document.body.append(board, step);
+    });
+    for (let tap = 0; tap < 4; tap++) await devices.finger!(places.button);
+    expect(await pressed()).toBe("2 1 0");
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe("field");
+    await page.waitForTimeout(250);
+    await devices.mouse!(places.button);
+    expect(await pressed()).toBe("2 1 0 board click");
+  });
+
   it("comes after what was typed is taken over", async () => {
     await devices.finger!(places.field);
     await page.keyboard.type("1");

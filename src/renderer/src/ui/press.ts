@@ -10,6 +10,8 @@ import { swallowClick } from "./pressOutside.ts";
 const longestSlide = 18;
 /** Time in ms for which a list that was just scrolled counts as rolling. */
 const rollingMs = 100;
+/** Time in ms from the first tap of a double tap to the second, at most. */
+const secondTapMs = 250;
 
 const buttons = "[role=button], :is(button, input):enabled";
 /** These take the browser's own taps. */
@@ -23,6 +25,8 @@ interface Press {
 }
 
 const presses = new Map<number, Press>();
+/** The latest click on a button. */
+let latest: { button: Element; click: MouseEvent } | undefined;
 let rolling: { list: Node | null; since: number } = { list: null, since: 0 };
 
 const elementAt = ({ clientX, clientY }: PointerEvent) => document.elementFromPoint(clientX, clientY);
@@ -31,7 +35,25 @@ const elementAt = ({ clientX, clientY }: PointerEvent) => document.elementFromPo
 const buttonOf = (part: EventTarget | null) =>
   part instanceof Element && !part.closest(fields) ? (part.closest("label") ?? part.closest(buttons)) : null;
 
+const distance = (one: MouseEvent, other: MouseEvent) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
+
+/** Whoever taps twice on a button that goes with the first tap doesn't mean the board beneath it. */
+const isSecondTap = (down: PointerEvent) =>
+  latest !== undefined &&
+  !latest.button.checkVisibility() &&
+  !buttonOf(down.target) &&
+  down.timeStamp - latest.click.timeStamp < secondTapMs &&
+  distance(down, latest.click) <= longestSlide;
+
 function press(down: PointerEvent): void {
+  if (isSecondTap(down)) {
+    down.stopPropagation();
+    // The focus stays where the first tap has brought it, as in a text.
+    down.preventDefault();
+    swallowClick(down);
+    return;
+  }
   if (down.pointerType === "mouse" || down.button !== 0) return;
   // A pen's press goes to what still holds the pen, and the board would write under the button.
   const part = elementAt(down);
@@ -50,7 +72,7 @@ function lift(up: PointerEvent): void {
   const { button, down, beside } = pressed;
   const part = beside ? button : elementAt(up);
   if (!part?.checkVisibility() || buttonOf(part) !== button) return;
-  if (Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) > longestSlide) return;
+  if (distance(up, down) > longestSlide) return;
   // Two fingers on one button are one press.
   for (const [id, other] of presses) if (other.button === button) presses.delete(id);
   const mouse = { bubbles: true, cancelable: true, composed: true, clientX: up.clientX, clientY: up.clientY };
@@ -67,6 +89,14 @@ const keepFromBrowser = (event: Event) => {
 };
 
 window.addEventListener("pointerdown", press, true);
+window.addEventListener(
+  "click",
+  (click) => {
+    const button = buttonOf(click.target);
+    if (button) latest = { button, click };
+  },
+  true,
+);
 window.addEventListener("pointerup", lift, true);
 window.addEventListener("pointercancel", ({ pointerId }) => presses.delete(pointerId), true);
 window.addEventListener(
