@@ -8,6 +8,8 @@ import { barCopy } from "./aiProgram.ts";
 declare const host: {
   /** Whether the window is in view. */
   shown?: boolean;
+  /** How often the bar has asked that. */
+  looks: number;
   /** Somebody asks a question, or opens the window. */
   ask(): void;
   warn(warning: AiSendWarning): void;
@@ -19,7 +21,7 @@ test("a question that wasn't sent is told after a reply was copied, and until th
   onTestFinished(source.close);
   const { page } = source;
   await page.evaluate(async (copy) => {
-    Object.assign(window, { host: {} });
+    Object.assign(window, { host: { looks: 0 } });
     Object.assign(window, {
       api: {
         onAiBarCopy(apply: (texts: typeof copy) => void) {
@@ -27,7 +29,10 @@ test("a question that wasn't sent is told after a reply was copied, and until th
           setTimeout(host.ask);
         },
         onAiSendWarning: (warn: typeof host.warn) => Object.assign(host, { warn }),
-        aiShown: async () => host.shown,
+        async aiShown() {
+          host.looks += 1;
+          return host.shown;
+        },
         aiReadReply: () => new Promise((answer) => Object.assign(host, { answer })),
       },
     });
@@ -50,6 +55,17 @@ test("a question that wasn't sent is told after a reply was copied, and until th
     host.ask();
   });
   expect(await hint.innerText()).toBe("sendNotReady");
-  await page.evaluate(() => Object.assign(host, { shown: true }));
+  // Only the latest is looked after, once a second.
+  const looks = await page.evaluate(async () => {
+    for (let count = 0; count < 9; count++) host.warn("send-not-ready");
+    host.looks = 0;
+    await new Promise((resolve) => setTimeout(resolve, 2500));
+    return host.looks;
+  });
+  expect(looks).toBeLessThan(4);
+  await page.evaluate(() => {
+    host.ask();
+    Object.assign(host, { shown: true });
+  });
   await expect.poll(() => hint.innerText()).toBe("hint");
 });

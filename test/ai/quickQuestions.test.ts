@@ -5,7 +5,8 @@ import { useHands } from "../support/hands.ts";
 import { startScreen } from "../support/screen.ts";
 import { pngOf, question, siteNames, startWithChat, widthsOf } from "./aiProgram.ts";
 
-/** How often a question that waits looks at the page, and how long each look may take. */
+/** How long a question waits for its turn, how often it looks at the page, and how long each look may take. */
+const longestTurnMs = 180_000;
 const pollMs = 400;
 const scriptMs = 2500;
 
@@ -67,7 +68,7 @@ test("what is written into the chat page while questions wait stays there until 
     await site.idle();
   }
 
-  await looks.hurry();
+  await program.timers(longestTurnMs).hurry();
   const site = await openSite("plain");
   const writing = site.reply({ text: "One\nTwo", held: true });
   await api.aiAsk(question(80));
@@ -172,7 +173,7 @@ test("a question that is given up is told, and takes no earlier one out of the p
   const { program, api, openSite, choose, bar } = await startWithChat();
   const hint = async () => (await bar()).locator("#hint").innerText();
   const site = await openSite("plain");
-  await program.timers(pollMs).hurry();
+  await program.timers(longestTurnMs).hurry();
   await site.run(() => addEventListener("keydown", (event) => event.stopPropagation(), true));
   // The first is left in the page, and the second waits in vain for that to be sent.
   await Promise.all([50, 60].map((width) => api.aiAsk(question(width))));
@@ -188,6 +189,21 @@ test("a question that is given up is told, and takes no earlier one out of the p
   await choose("doubao");
   expect(await asked).toBe(true);
   await expect.poll(hint).toBe("sendUnconfirmed");
+}, 360_000);
+
+test("a question that a long reply has kept out is told, and the next one still has its turn", async () => {
+  const { program, api, openSite, bar } = await startWithChat();
+  const site = await openSite("chatgpt");
+  await program.timers(longestTurnMs).hurry();
+  const writing = site.reply({ text: "One\nTwo", held: true });
+  await api.aiAsk(question(50));
+  const [late, next] = [60, 70].map((width) => api.aiAsk(question(width)));
+  expect(await late).toBe(true);
+  expect(await (await bar()).locator("#hint").innerText()).toBe("sendNotReady");
+  writing.finish();
+  expect(await next).toBe(true);
+  await site.message(1);
+  expect(site.received.map(({ images }) => widthsOf(images))).toEqual([[50], [70]]);
 }, 360_000);
 
 test("notes wait for a page that goes on writing after the ones before", async () => {

@@ -1,6 +1,6 @@
 import type { AiAskRequest, AiReadResult } from "../../shared/ai.ts";
 import type { ImageWishes } from "../../shared/chatScripts.ts";
-import { before } from "../waits.ts";
+import { before, withTimeLimit } from "../waits.ts";
 import { pageKind } from "./addresses.ts";
 import type { ChatPage } from "./chatPage.ts";
 import type { Outcome, Question } from "./composers.ts";
@@ -22,6 +22,9 @@ import type { Send } from "./send.ts";
 import { createTurns } from "./turns.ts";
 import type { AiWindow, OpenChat } from "./window.ts";
 import type { Work } from "./work.ts";
+
+/** How long a question waits for its turn, whatever keeps it. Some models think for a minute before they write. */
+const longestTurnMs = 3 * 60_000;
 
 /** The classroom's two steps, both in sight of the teacher: the question goes out, and on a press its reply comes back. */
 export function createClassroomFlows(
@@ -84,16 +87,19 @@ export function createClassroomFlows(
       const pngs = decodePictures([ask.pngBase64]);
       if (!pngs || !chat.page.url()) return false;
       const { prompt, pasteImages: includeImages, imagesOnly } = ask;
-      let outcome: Outcome = "held-up";
-      while (outcome === "held-up") {
-        if (await turns.waitForTurn(chat.page, window.isShown, job)) {
-          outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly }, job);
-        } else {
-          // Those behind it would wait in vain as well.
-          dropQuestions();
-          outcome = "send-not-ready";
+      const outcome = await withTimeLimit(longestTurnMs, async (time) => {
+        let outcome: Outcome = "held-up";
+        while (outcome === "held-up") {
+          if (await turns.waitForTurn(chat.page, window.isShown, time, job)) {
+            outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly }, job);
+          } else {
+            // Those behind it would wait in vain as well.
+            dropQuestions();
+            outcome = "send-not-ready";
+          }
         }
-      }
+        return outcome;
+      });
       if (outcome === "given-up") return false;
       if (outcome !== "sent") window.bar()?.warn(outcome);
       return true;

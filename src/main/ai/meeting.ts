@@ -89,7 +89,7 @@ export function createMeetingFlows(window: AiWindow, send: Send) {
         const baseline = await peek(chat.page, true);
         const question = { prompt: batch.prompt, pngs, includeImages: false, imagesOnly: false };
         const { outcome } = await send(chat, question, toBeSent);
-        const text = isAsked(outcome) && (await waitTranscript(chat.page, baseline, job));
+        const text = isAsked(outcome) && (await waitTranscript(chat.page, baseline, pngs.length, job));
         return text ? { ok: true, text } : failure;
       });
     },

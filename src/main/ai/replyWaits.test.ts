@@ -35,7 +35,8 @@ const stays = async () => true;
 /** What the page showed before. */
 const before = (text: string, question: number | null = null) => ({ text, imageCount: 0, question });
 
-const transcript = (page: ChatPage) => waitTranscript(page, before(old), never);
+const transcript = (page: ChatPage) => waitTranscript(page, before(old), 2, never);
+const firstPage = marked('<article data-page="1"><p>First</p></article>');
 
 test.each([
   ["new markup", marked("<p>New</p>"), 3],
@@ -62,8 +63,21 @@ test.each([
     0,
     22,
   ],
+  [
+    "pauses between pages with marks of their own",
+    (second: number) => (second < 20 ? firstPage : marked("<p>New</p>")),
+    20,
+    22,
+  ],
+  [
+    "pauses there with escaped markup",
+    (second: number) => (second < 20 ? firstPage.replaceAll("<", "&lt;") : marked("<p>New</p>")),
+    20,
+    22,
+  ],
+  ["lacks a page, but not for ever", () => firstPage, 200, 62],
 ])("a transcript is waited for while it %s", async (_name, shown, writesFor, seconds) => {
-  expect(await outcome(transcript, shown, { writesFor })).toEqual([marked("<p>New</p>"), seconds]);
+  expect(await outcome(transcript, shown, { writesFor })).toEqual([shown(seconds), seconds]);
 });
 
 test("no transcript comes from a page that stays as it was", async () => {
@@ -71,7 +85,7 @@ test("no transcript comes from a page that stays as it was", async () => {
 });
 
 test.each([
-  ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), never), old, 8],
+  ["notes", (page: ChatPage) => waitTranscript(page, before(old, 1), 1, never), old, 8],
   [
     "an explanation",
     (page: ChatPage) => waitExplainReply(page, before(old, 1), ["Explain"], stays, never),

@@ -18,7 +18,7 @@ import {
 // Nobody presses a button for the meeting board: it looks at the page again and again until the reply is whole. So does
 // a question that waits for the reply before it.
 
-export const replyPollMs = 400;
+const replyPollMs = 400;
 const replyStableMs = 2500;
 const replyTimeoutMs = 60_000;
 /** Ten full pages are minutes of writing. */
@@ -71,6 +71,7 @@ const markedMarkup = (text: string) => lastMarkup(text, decodeEntities);
 export async function waitTranscript(
   page: ChatPage,
   baseline: Peek,
+  pageCount: number,
   job: AbortSignal,
 ): Promise<string | null> {
   let last = "";
@@ -86,6 +87,14 @@ export async function waitTranscript(
     return isNew && markup?.includes("<") === true && !holdsTags(unclosedPart(text));
   }
 
+  const isGenerating = () => genericGenerating(page).catch(() => false);
+
+  /** Between two pages that have marks of their own. Without articles nothing tells how many have come. */
+  async function isPausing({ text }: Peek): Promise<boolean> {
+    const articles = decodeEntities(text).match(/<article/gi);
+    return articles !== null && articles.length < pageCount && (await isGenerating());
+  }
+
   const outcome = await poll(page, transcriptTimeoutMs, job, async () => {
     const seen = await peek(page, true);
     const isNew = answersAnew(seen, baseline);
@@ -94,10 +103,13 @@ export async function waitTranscript(
       last = seen.text;
       lastChange = performance.now();
     }
+    const isOverdue = performance.now() - lastChange >= replyTimeoutMs;
+    // Some pages always look as if they write.
+    if (!isOverdue && (await isPausing(seen))) stableMs = 0;
     if (stableMs >= replyStableMs && isClosed(seen)) return last;
-    if (performance.now() - lastChange < replyTimeoutMs) return undefined;
+    if (!isOverdue) return undefined;
     // Some models think for long before they write.
-    return (await genericGenerating(page).catch(() => false)) ? undefined : last || null;
+    return (await isGenerating()) ? undefined : last || null;
   });
   return outcome === undefined ? last || null : outcome;
 }

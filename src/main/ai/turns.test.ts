@@ -13,6 +13,10 @@ const never = new AbortController().signal;
 interface Lesson {
   /** From when to when the page writes a reply, in seconds. */
   writes?: [number, number];
+  /** After so many seconds it looks so again. */
+  again?: number;
+  /** How long it takes to answer a script. */
+  answerMs?: number;
   /** When the reply is copied to the board. */
   copied?: number;
   /** What the input holds by the second. */
@@ -27,14 +31,22 @@ interface Lesson {
 
 const second = () => performance.now() / 1000;
 
-const pageOf = ({ writes = [0, 0], input = () => "", pictures = () => 0 }: Lesson) =>
+const pageOf = ({
+  writes = [0, 0],
+  again = Number.POSITIVE_INFINITY,
+  answerMs = 0,
+  input = () => "",
+  pictures = () => 0,
+}: Lesson) =>
   ({
     url: () => "https://chat.example/",
     responsive: () => true,
-    run: async ({ text }) =>
-      text === "inputContent"
+    async run({ text }) {
+      if (answerMs > 0) await wait(answerMs);
+      return text === "inputContent"
         ? { words: input(second()), pictures: pictures() }
-        : second() >= writes[0] && second() < writes[1],
+        : second() % again >= writes[0] && second() % again < writes[1];
+    },
   }) satisfies Partial<ChatPage> as unknown as ChatPage;
 
 /** When its turn comes, or is given up. */
@@ -48,7 +60,9 @@ async function turnOf(lesson: Lesson) {
   await vi.advanceTimersByTimeAsync(asked * 1000);
   turns.noteQuestion(page, never);
   const isSeen = () => second() < hidden[0] || second() >= hidden[1];
-  const turn = turns.waitForTurn(page, isSeen, never);
+  const time = new AbortController();
+  setTimeout(() => time.abort(), 180_000);
+  const turn = turns.waitForTurn(page, isSeen, time.signal, never);
   const ended = turn.then((comes) => [Math.round(second()), comes]);
   await vi.advanceTimersByTimeAsync(700_000);
   return ended;
@@ -60,7 +74,10 @@ test.each<[string, Lesson, number]>([
   ["so too when it is asked in between", { writes: [0, 20], asked: 25 }, 30],
   ["at once after that", { writes: [0, 20], asked: 40 }, 40],
   ["10 s after one that took long", { writes: [0, 85] }, 95],
+  ["after a reply that was whole in the last moment", { writes: [0, 178] }, 188],
   ["after 3 minutes of what can be no reply", { writes: [0, 999] }, 181],
+  ["so too where that comes and goes", { writes: [0, 3], again: 8 }, 184],
+  ["or where each look takes a second", { writes: [0, 999], answerMs: 500 }, 182],
 ])("a question's turn comes %s", async (_name, lesson, seconds) => {
   expect(await turnOf(lesson)).toEqual([seconds, true]);
 });
@@ -75,7 +92,7 @@ test.each<[string, Lesson, number, boolean]>([
   ["which begins when he sees it", { copied: 3, input: between(2, 999), hidden: [0, 80] }, 140, false],
   ["of which he may see a part later", { copied: 3, input: between(2, 999), hidden: [32, 80] }, 110, false],
   ["which begins after the reply", { input: between(2, 999), writes: [0, 80] }, 140, false],
-  ["or after what can be no reply", { input: between(2, 999), writes: [0, 999] }, 241, false],
+  ["and no longer than 3 minutes", { input: between(2, 999), hidden: [0, 999] }, 181, false],
   ["but not for what stood there before", { copied: 3, input: () => "Old" }, 3, true],
 ])("a question waits for what the teacher writes, %s", async (_name, lesson, seconds, comes) => {
   expect(await turnOf(lesson)).toEqual([seconds, comes]);

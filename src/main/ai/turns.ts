@@ -5,7 +5,7 @@ import type { ChatPage } from "./chatPage.ts";
 import type { Outcome } from "./composers.ts";
 import { pageScript } from "./pageScripts.ts";
 import { isWriting } from "./readers.ts";
-import { longestWaitMs, poll, replyPollMs } from "./replyWaits.ts";
+import { longestWaitMs, poll } from "./replyWaits.ts";
 import { asRecord } from "./requests.ts";
 
 /** A page gives only its latest reply, so the next question leaves it for so long to who wants to copy it. */
@@ -15,9 +15,6 @@ const signMs = 2000;
 const followMs = 500;
 /** While nobody waits for the page, it may be busy for long and isn't taken for one that hangs. */
 const busyMs = 22_000;
-
-/** Some think for a minute before they write. What looks like that for longer may be no sign of it. */
-const longestReplyMs = 3 * 60_000;
 
 async function inputContent(page: ChatPage): Promise<InputContent | null> {
   const { words, pictures } = asRecord(await page.run(pageScript("inputContent")));
@@ -80,23 +77,26 @@ export function createTurns() {
     },
 
     /**
-     * Until the page is free for a question. False when the teacher's words have kept it from there for too long. Time in
-     * which he doesn't see them isn't counted: he can't finish them then.
+     * Until the page is free for a question, or its time is over. False when the teacher's words keep it from there even
+     * then, or for a minute in which he sees them and could send them.
      */
-    async waitForTurn(page: ChatPage, isSeen: () => boolean, job: AbortSignal): Promise<boolean> {
-      let [writingMs, draftedMs] = [0, 0];
-      const isFreed = await poll(page, Number.POSITIVE_INFINITY, job, async () => {
+    async waitForTurn(
+      page: ChatPage,
+      isSeen: () => boolean,
+      time: AbortSignal,
+      job: AbortSignal,
+    ): Promise<boolean> {
+      let [seenMs, lastLook] = [0, performance.now()];
+      const comes = await poll(page, Number.POSITIVE_INFINITY, job, async () => {
         const { writing, drafted } = await look(page);
-        writingMs = writing ? writingMs + replyPollMs : 0;
-        if (writing && writingMs < longestReplyMs) return undefined;
-        if (!drafted) {
-          draftedMs = 0;
-          return writing || isFree() || undefined;
-        }
-        if (isSeen()) draftedMs += replyPollMs;
-        return draftedMs < longestWaitMs ? undefined : false;
+        const now = performance.now();
+        if (!drafted) seenMs = 0;
+        else if (!writing && isSeen()) seenMs += now - lastLook;
+        lastLook = now;
+        if (drafted) return time.aborted || seenMs >= longestWaitMs ? false : undefined;
+        return isFree() || (writing && time.aborted) || undefined;
       });
-      return isFreed !== false;
+      return comes !== false;
     },
 
     /** Has the page for as long as the question is on its way into it. */

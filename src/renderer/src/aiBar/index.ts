@@ -41,10 +41,10 @@ function say(text: string, tone: Tone): void {
   hint.className = tone;
 }
 
-/** Done when what is said now has been in view for long enough. */
+/** Done when the warning has been in view for long enough, or counts no longer. */
 async function untilRead(): Promise<void> {
-  for (let seenS = 0; seenS < readingS; ) {
-    await wait(1000);
+  const own = warning;
+  for (let seenS = 0; seenS < readingS && own === warning; await wait(1000)) {
     if (!busy && (await window.api?.aiShown())) seenS += 1;
   }
 }
@@ -81,7 +81,8 @@ window.api?.onAiBarCopy((texts) => {
 });
 
 window.api?.onAiSendWarning((outcome) => {
-  warning = { text: messageOf(outcome), read: untilRead() };
+  warning = { ...noWarning, text: messageOf(outcome) };
+  warning.read = untilRead();
   if (!busy && warning.text) say(warning.text, "failure");
 });
 
