@@ -100,7 +100,12 @@ test.each([
   await save();
   await notice.getByText("Save failed").first().waitFor();
   await write();
+  // It came a moment ago, and nobody may have read it.
   await exit();
+  await notice
+    .getByRole("button")
+    .click()
+    .catch(() => {});
   expect(await program.exited).toBe(0);
 });
 

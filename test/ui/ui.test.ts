@@ -287,29 +287,42 @@ it("keeps an open AI window away until a failure is answered or somebody wants t
   expect(seen).toEqual(["told", "aside", "told", "back", "aside", "aside", "told", "back", "back"]);
 });
 
-it("the exit takes failures that stand there for read, and has people read later ones unless it is given up", async () => {
+it("the exit takes what stood there for read, and has people read late failures unless it is given up", async () => {
   const seen = await source.page.evaluate(async () => {
     const { present } = await load<typeof import("../../src/renderer/src/ui/prompt.ts")>("/src/ui/prompt.ts");
     const { tellInFront } =
       await load<typeof import("../../src/renderer/src/ui/asides.ts")>("/src/ui/asides.ts");
-    const tell = (title: string) =>
-      void present({ title, body: "B", mark: "error", choices: [{ id: "ok", label: "OK" }] });
-    const places = () =>
-      [...document.querySelectorAll("h2")].map((title) => {
+    const log: unknown[] = [];
+    Object.assign(window, { api: { aiShown: async () => false, aiHide: async () => log.push("AI hidden") } });
+    const tell = (title: string, mark: "error" | "success" = "error") =>
+      void present({ title, body: "B", mark, beside: "works", choices: [{ id: "ok", label: "OK" }] });
+    const note = () => {
+      for (const title of document.querySelectorAll("h2")) {
         const { top, bottom } = title.closest("section")!.getBoundingClientRect();
-        return `${title.textContent} ${top + bottom === innerHeight ? "in front" : "aside"}`;
-      });
+        log.push(`${title.textContent} ${top + bottom === innerHeight ? "in front" : "aside"}`);
+      }
+    };
+    const now = performance.now.bind(performance);
     tell("old");
-    const steps = [places()];
+    performance.now = () => now() + 10_000;
+    tell("new");
+    tell("recorded", "success");
+    note();
     tellInFront(true);
     tell("late");
-    steps.push(places());
+    note();
     tellInFront(false);
-    steps.push(places());
+    note();
+    performance.now = () => now() + 20_000;
     tellInFront(true);
-    return [...steps, places()];
+    note();
+    return log;
   });
-  expect(seen).toEqual([["old aside"], ["late in front"], ["late aside"], []]);
+  expect(seen).toEqual([
+    ...["old aside", "new aside", "recorded aside"],
+    ...["AI hidden", "new in front", "late in front"],
+    ...["new aside", "late aside"],
+  ]);
 });
 
 describe("a flyout that can be pinned", () => {

@@ -35,8 +35,10 @@ export interface PromptOptions {
   bind?(finish: (id: string) => void): void;
 }
 
-const besideOf = ({ mark, beside }: PromptOptions): PressBeside =>
-  beside ?? (mark === "error" || mark === "warning" ? "works" : "answers");
+const tellsFailure = ({ mark }: PromptOptions) => mark === "error" || mark === "warning";
+
+const besideOf = (options: PromptOptions): PressBeside =>
+  options.beside ?? (tellsFailure(options) ? "works" : "answers");
 
 /** Nothing waits for its answer, at least until the exit. */
 const staysAside = (options: PromptOptions) => besideOf(options) === "works" && options.choices.length === 1;
@@ -142,7 +144,7 @@ export function present(options: PromptOptions): Promise<string> {
     };
 
     document.body.append(backdrop);
-    const releaseAside = staysAside(options) ? lieAside(backdrop, dismiss) : () => {};
+    const releaseAside = staysAside(options) ? lieAside(backdrop, dismiss, tellsFailure(options)) : () => {};
     const releaseEscape = holdEscape(modal ? "prompt" : "notice", dismiss);
     const releaseFocus = (modal ? keepFocus : offerFocus)(card, first);
     for (const button of buttons) {
