@@ -61,7 +61,10 @@ export function createDeviceService(realFrames: Frames, simulator: Simulator) {
 
   return {
     listDevices: connection.listDevices,
-    connect: connection.connect,
+    connect(path: string) {
+      update.notePick(path);
+      return connection.connect(path);
+    },
     redetect: connection.redetect,
     disconnect: connection.disconnect,
     getState: connection.getState,

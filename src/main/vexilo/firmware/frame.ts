@@ -152,14 +152,17 @@ export function isMeantAgain(
   former: Frame,
   chosen: Frame | null,
   isStillSelected: boolean,
+  picked: readonly PluggedIn[],
   plugged: readonly PluggedIn[],
 ): boolean {
   if (chosen?.at === "connected") return "link" in former && former.link === chosen.link;
   if (former.at === "restarting" || former.at === "returning") return isStillSelected;
   if (former.at !== "bootloader" && former.at !== "ready") return false;
   const near = withinReach(former, plugged);
+  // Who has picked since that update may mean another frame, which has got the path.
+  const nearOrPicked = among([...near, ...picked], plugged);
   return isStillSelected
-    ? near.length > 0
+    ? near.length > 0 && isOneFrame(nearOrPicked)
     : chosen?.at === "bootloader" && near.some((each) => chosen.interfaces.includes(each));
 }
 

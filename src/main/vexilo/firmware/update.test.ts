@@ -261,6 +261,27 @@ test.each([
   expect([frame.flashed, sent(other, "fda800")]).toEqual([null, []]);
 });
 
+test.each(["nobody", "that one", "the frame before"])(
+  "a bootloader that has got the path of the frame before, after somebody has picked %s",
+  async (picked) => {
+    const other = new SimulatedFrame({ path: "2", stuck: true });
+    const { frame, service, path, end } = await prepare({ path: "1-boot" }, changed(1000), other);
+    [frame.socket, other.socket] = ["1-1", "1-2"];
+    await service.firmStart(path);
+    await end();
+    await until(() => !service.isUpdating());
+    if (picked === "the frame before") await service.connect("1-boot");
+    for (const each of [frame, other]) each.unplug();
+    [frame.own.path, other.own.path] = ["2", "1"];
+    for (const each of [frame, other]) each.plug();
+    writeFileSync(path, soundFile);
+    if (picked === "that one") await service.connect("1-boot");
+    await service.firmStart(path);
+    expect(await end()).toMatchObject({ phase: "done" });
+    expect([frame.flashed, other.flashed]).toEqual(picked === "that one" ? [null, payload] : [payload, null]);
+  },
+);
+
 test("every interface of a bootloader is tried", async () => {
   const { frame, service, path, end } = await prepare({ stuck: true });
   const entries = frame.entries.bind(frame);

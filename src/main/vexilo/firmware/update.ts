@@ -15,6 +15,7 @@ interface UpdateHost extends StepHost {
 interface Choice {
   link: CommandLink | null;
   selection: string;
+  picked: PluggedIn[];
   plugged: PluggedIn[];
 }
 
@@ -30,23 +31,28 @@ export function createFirmwareUpdate(host: UpdateHost) {
   const { isFlashing } = errands;
   /** None after a Stop, and once the tool has closed. */
   let shown: Update | null = null;
+  /** What somebody has picked since the latest update got a frame, as it was plugged in then: another may get its path. */
+  let latestPick: Promise<PluggedIn[]> = Promise.resolve([]);
 
   const getFirmwareStatus = (): FirmwareStatus =>
     shown ? { ...shown.status, progress: shown.client.getiProgress() } : emptyStatus();
 
   /** Names the frame, once, from how things stood when Start was pressed. */
-  function name(update: Update, { link, selection, plugged }: Choice): void {
+  function name(update: Update, { link, selection, picked, plugged }: Choice): void {
     const before = errands.current();
     const former = before && (link ? before.frame : seen(before.frame, plugged, performance.now()));
     const chosen = link ? connectedFrame(link) : chosenFrame(plugged, selection, former);
-    if (former && isMeantAgain(former, chosen, selection === before.selection, plugged)) {
+    const isStillSelected = selection === before?.selection;
+    if (former && isMeantAgain(former, chosen, isStillSelected, picked, plugged)) {
       errands.resume(update, selection);
     } else if (chosen) {
       errands.begin(update, chosen, link?.path() ?? selection);
     } else {
       endUnreached(update);
       errands.sendHome();
+      return;
     }
+    latestPick = Promise.resolve([]);
   }
 
   return {
@@ -61,6 +67,12 @@ export function createFirmwareUpdate(host: UpdateHost) {
 
     isUpdating: errands.isUnderWay,
 
+    notePick(path: string): void {
+      latestPick = frames
+        .listPluggedIn()
+        .then((plugged) => plugged?.filter((each) => each.path === path) ?? []);
+    },
+
     async firmStart(path: string): Promise<FirmwareStatus> {
       if (isFlashing()) return getFirmwareStatus();
       const link = getLink();
@@ -68,12 +80,16 @@ export function createFirmwareUpdate(host: UpdateHost) {
       const update = createUpdate(String(path ?? ""));
       shown = update;
       errands.hold();
-      const [isSound, plugged] = await Promise.all([checkFile(update), link ? [] : frames.listPluggedIn()]);
+      const [isSound, plugged, picked] = await Promise.all([
+        checkFile(update),
+        link ? [] : frames.listPluggedIn(),
+        latestPick,
+      ]);
       // Somebody may have pressed Start or Stop meanwhile.
       if (shown !== update) return getFirmwareStatus();
       if (isSound) {
         animateDetect(update);
-        name(update, { link, selection, plugged: plugged ?? [] });
+        name(update, { link, selection, picked, plugged: plugged ?? [] });
       } else {
         errands.sendHome();
       }
