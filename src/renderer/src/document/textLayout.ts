@@ -139,13 +139,15 @@ export function wrapText(measure: TextMeasure, value: string, maxWidth: number):
   return hardLines(value).flatMap((line) => wrapLine(measure, line, Math.max(1, maxWidth)));
 }
 
-/** Letters of scripts that run from the right, and the digits of formulas that do. */
-const fromRight = /[\p{scx=Arabic}\p{scx=Hebrew}]/u;
+/** Letters of scripts that run from the right, and the digits of formulas that do; their commas stand in others, too. */
+const fromRight = /(?=[\p{L}\p{N}])[\p{scx=Arabic}\p{scx=Hebrew}]/u;
+/** Behind one the numbers would run from the right: 5 + ؟ = 7 would become 5 + 7 = ؟. */
+const arabicSign = /(?=[\p{P}\p{S}])\p{scx=Arabic}/gu;
 const wordsOrFormula = /[\p{L}=]/u;
 /** Its columns lie as those of its heading. */
 const tableRow = /^\| .* \|$/;
-/** The indent, and a bullet or a number. */
-const lineHead = /^\s*(?:(?:[-–*•▪☐☑✓✔✗✘]|\d+[.)])\s+)?/;
+/** The indent, and a bullet, a number or an Arabic letter. */
+const lineHead = /^\s*(?:(?:[-–*•▪☐☑✓✔✗✘]|(?:\p{Nd}+|\p{scx=Arabic}\u0640?)[.)])\s+)?/u;
 
 /**
  * The pieces that a line was broken into, as they are drawn. In Arabic a canvas would take a minus or a bracket at the
@@ -153,11 +155,13 @@ const lineHead = /^\s*(?:(?:[-–*•▪☐☑✓✔✗✘]|\d+[.)])\s+)?/;
  * Arabic line is.
  */
 export function inReadingOrder(line: string, pieces: string[]): string[] {
-  const readsFromLeft = wordsOrFormula.test(line) && !fromRight.test(line) && !tableRow.test(line);
-  if (writingDirection() === "ltr" || !readsFromLeft) return pieces;
   const headLength = lineHead.exec(line)?.[0].length ?? 0;
+  const words = line.slice(headLength);
+  const readsFromLeft = wordsOrFormula.test(words) && !fromRight.test(words) && !tableRow.test(line);
+  if (writingDirection() === "ltr" || !readsFromLeft) return pieces;
   return pieces.map((piece, index) => {
     const start = index === 0 ? headLength : 0;
-    return piece.slice(0, start) + piece.slice(start).replace(/^.*\S/, "\u2066$&\u2069");
+    const shown = piece.slice(start).replace(arabicSign, "$&\u200e");
+    return piece.slice(0, start) + shown.replace(/^.*\S/, "\u2066$&\u2069");
   });
 }
