@@ -68,6 +68,8 @@ export function createFirmwareUpdate(host: UpdateHost) {
     isUpdating: errands.isUnderWay,
 
     notePick(path: string): void {
+      // It only tells whether the frame of an update before is still meant.
+      if (!errands.current()) return;
       latestPick = frames
         .listPluggedIn()
         .then((plugged) => plugged?.filter((each) => each.path === path) ?? []);
