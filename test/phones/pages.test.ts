@@ -177,10 +177,11 @@ test("a viewer comes back by itself when its connection has broken without a wor
   const { page } = await phones.open(linkOf(await start.live()));
   await page.addInitScript(() => {
     const { EventSource } = window;
+    Reflect.set(window, "beats", 0);
     window.EventSource = class extends EventSource {
       constructor(url: string | URL) {
         super(url);
-        Reflect.set(window, "events", this);
+        this.addEventListener("alive", () => Reflect.set(window, "beats", Reflect.get(window, "beats") + 1));
       }
     };
   });
@@ -192,13 +193,9 @@ test("a viewer comes back by itself when its connection has broken without a wor
   await expect.poll(() => told.viewers.at(-1)).toBe(1);
   const count = told.viewers.length;
 
-  for (let beat = 0; beat < 3; beat++) {
-    const heard = page.evaluate(
-      () => new Promise((resolve) => Reflect.get(window, "events").addEventListener("alive", resolve)),
-    );
-    await status.innerText();
+  for (let beat = 1; beat <= 3; beat++) {
     vi.advanceTimersByTime(15_000);
-    await heard;
+    await expect.poll(() => page.evaluate(() => Reflect.get(window, "beats"))).toBe(beat);
     await page.clock.fastForward(30_000);
   }
   expect(told.viewers).toHaveLength(count);
