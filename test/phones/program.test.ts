@@ -316,7 +316,9 @@ onNetwork(
     const { page, press } = await startMeeting([], configured({ ShareMode: "lan" }));
     await press("sign");
     const link = await scan(page.locator("#sign-qr-code"));
+    const begins = page.waitForEvent("console", (message) => message.text() === "busy");
     const busy = page.evaluate(() => {
+      console.log("busy");
       const end = performance.now() + 1000;
       while (performance.now() < end);
       document.getElementById("sign-close")!.click();
@@ -324,6 +326,7 @@ onNetwork(
     const points = [40, 80, 120].map((x) => ({ x, y: x / 2 }));
     const body = JSON.stringify({ clientId: "phone-one", strokes: [{ points }] });
     const headers = { "Content-Type": "application/json" };
+    await begins;
     expect(await statusOf(link, { method: "POST", headers, body })).toBe(200);
     await busy;
     await page.locator("#sign-toast").waitFor();
