@@ -102,6 +102,8 @@ test.each([
   await write();
   // It came a moment ago, and nobody may have read it.
   await exit();
+  await page.locator("#prompt-backdrop:not(.aside)").waitFor();
+  // The program may be gone before the click is reported.
   await notice
     .getByRole("button")
     .click()

@@ -93,7 +93,7 @@ export function createClassroomFlows(
           if (await turns.waitForTurn(chat.page, window.isShown, time, job)) {
             outcome = await put(chat, { prompt, pngs, includeImages, imagesOnly }, job);
           } else {
-            // Those behind it would wait in vain as well.
+            // Most of those behind it would wait in vain as well.
             dropQuestions();
             outcome = "send-not-ready";
           }
