@@ -143,7 +143,6 @@ test.runIf(process.platform === "linux")(
   async () => {
     const screen = await startScreen(1600, 900);
     const { board, api, openSite } = await startWithChat({ screen: screen.name });
-    const [boardWindow = ""] = await screen.stack();
     const site = await openSite("plain");
     const { finish } = site.reply({ text: "One\nTwo", held: true });
     const asked = Promise.all([50, 60].map((width) => api.aiAsk(question(width))));
@@ -151,7 +150,7 @@ test.runIf(process.platform === "linux")(
     const hands = await useHands(board);
     await hands.press("more");
     await hands.press("text");
-    await screen.act("windowactivate", "--sync", boardWindow);
+    await screen.act("search", "--onlyvisible", "--name", "^Quillet$", "windowactivate", "--sync");
     const field = board.locator("#page-text-edit");
     finish();
     let typed = "";
